@@ -415,8 +415,9 @@ public:
     static void ExportProperties(FOutputDevice& Out, UClass* ObjectClass, BYTE* Object, INT Indent,
                                  UClass* DiffClass, BYTE* Diff);
     void ParseParms(const TCHAR* Parms);
-    static void GlobalSetProperty(const TCHAR* Value, UClass* Class, UProperty* Property, INT Offset,
-                                  UBOOL Immediate);
+    // Sets a typed value in the class defaults, and with Immediate in all objects. Returns a fault in the text.
+    static FString GlobalSetProperty(const TCHAR* Value, UClass* Class, UProperty* Property, INT Offset,
+                                     UBOOL Immediate);
 
     // Functions that call script or are called by it
     void eventBeginState();

@@ -126,7 +126,7 @@ public:
     virtual UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const;
 
     // Convert a value to text and back. ExportTextItem appends to ValueStr. ImportText returns a pointer
-    // behind the text that it has read, or null on failure.
+    // behind the text that it has read, or null on failure. For texts that people type, use KvTypedValue.h.
     virtual void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                 INT PortFlags) const = 0;
     virtual const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const = 0;
@@ -358,6 +358,11 @@ public:
 // lower case in strings, also in those inside of structs and arrays. Use this function to decide whether a
 // value must be stored. A null B stands for the type's empty value.
 CORE_API UBOOL IsSameValue(const UProperty* Property, const void* A, const void* B);
+
+// Finds the object to which the text of a value refers. While script is running, finds no objects in the transient
+// package. These are the program's own objects, such as its network driver: script from a server must not get access to
+// them by their names.
+CORE_API UObject* appFindReferenced(UClass* Class, const TCHAR* Name);
 
 // The header in front of each stored property value of an object. A tag with the name None ends the list.
 struct CORE_API FPropertyTag

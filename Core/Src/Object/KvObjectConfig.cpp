@@ -48,9 +48,11 @@ static FString ValueKey(const UProperty* Property, INT Index)
 
 // ---- Loading settings and localised properties -------------------------------------------------------------
 
-static void ImportSetting(const UProperty* Property, const FString& Value, BYTE* Data)
+// Reads a value from a settings file. If it is invalid, keeps the old one, and logs the reason.
+static void ReadSetting(const UProperty* Property, const FString& Value, const TCHAR* Section, void* Data)
 {
-    Property->ImportText(*appGetTypedValue(Property, Value), Data, 0);
+    if (const FString Fault = appReadTypedValue(Property, Value, Data))
+        GLog->Logf(NAME_Warning, TEXT("Setting ignored in [%s]: %s"), Section, *Fault);
 }
 
 // Loads a dynamic array from the settings, where each element has its own line. All these lines have the same
@@ -72,7 +74,7 @@ static void LoadArray(const UArrayProperty* Property, FArray& Array, const FStri
     Property->DestroyValue(&Array);
     Array.AddZeroed(Values.Num(), Inner->ElementSize);
     for (INT i = 0; i < Values.Num(); i++)
-        ImportSetting(Inner, Values(i), static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize);
+        ReadSetting(Inner, Values(i), *Section, static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize);
 }
 
 // Returns whether a property is loaded from settings. Classes from servers can't load settings: they could
@@ -108,7 +110,7 @@ void UObject::LoadConfig(UBOOL Propagate, UClass* InClass, const TCHAR* Filename
         FString Value;
         for (INT i = 0; i < It->ArrayDim; i++)
             if (GConfig->GetString(*Section, *ValueKey(*It, i), Value, *File))
-                ImportSetting(*It, Value, Data + i * It->ElementSize);
+                ReadSetting(*It, Value, *Section, Data + i * It->ElementSize);
     }
     unguardf((TEXT("(%s)"), GetFullName()));
 }
@@ -132,7 +134,8 @@ void UObject::LoadLocalized(UBOOL Propagate, UClass* InClass)
             continue;
         for (INT i = 0; i < It->ArrayDim; i++)
             if (FindLocalized(Text, Owner->GetName(), *ValueKey(*It, i), Package) && Text.Len())
-                ImportSetting(*It, Text, reinterpret_cast<BYTE*>(this) + It->Offset + i * It->ElementSize);
+                ReadSetting(*It, Text, Owner->GetName(),
+                            reinterpret_cast<BYTE*>(this) + It->Offset + i * It->ElementSize);
     }
     unguardf((TEXT("(%s)"), GetFullName()));
 }

@@ -115,26 +115,6 @@ static UBOOL MaySet(const UProperty* Property)
     return !(Flags & PROP_Native) && (!(Flags & PROP_Const) || (Flags & PROP_Edit));
 }
 
-// Returns whether the text is a value of the property, or begins with one. Imports it into a temporary value: an
-// invalid text can change a part of the value, such as a reference, which becomes None.
-static UBOOL CanImport(const UProperty* Property, const TCHAR* Text)
-{
-    if (Property->IsA(UStrProperty::StaticClass()))
-        return 1;
-    if (Property->IsA(UFloatProperty::StaticClass())) // any other text would be 0
-        return appIsDigit(*Text) || (*Text && appStrchr(TEXT("-+."), *Text));
-    if (Property->IsA(UByteProperty::StaticClass()) && appAtoi(Text) > 255)
-        return 0;
-    TArray<BYTE> Value;
-    Value.AddZeroed(Property->GetSize());
-    const TCHAR* End = Property->ImportText(Text, Value.GetData(), PORT_Localized);
-    if (Property->IsA(UClassProperty::StaticClass()) && !*reinterpret_cast<UObject**>(Value.GetData()) &&
-        appStricmp(Text, TEXT("None")) != 0) // a class that the property can't contain
-        return 0;
-    Property->DestroyValue(Value.GetData());
-    return End && End != Text;
-}
-
 static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     UClass* Class;
@@ -148,11 +128,8 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
     }
     while (*Cmd == ' ')
         Cmd++;
-    const FString Value = appGetTypedValue(Property, Cmd);
-    if (!CanImport(Property, *Value))
-        return Ar.Logf(NAME_ExecWarning, TEXT("%s can't be %s"), Property->GetName(),
-                       *Cmd ? Cmd : TEXT("empty"));
-    UObject::GlobalSetProperty(*Value, Class, Property, Property->Offset, 1);
+    if (const FString Fault = UObject::GlobalSetProperty(Cmd, Class, Property, Property->Offset, 1))
+        Ar.Log(NAME_ExecWarning, *Fault);
 }
 
 // ---- Garbage collection and references ---------------------------------------------------------------------
@@ -437,20 +414,6 @@ UBOOL UObject::StaticExec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Calling script functions ------------------------------------------------------------------------------
 
-// Takes a word off the command. Blanks in brackets and in quotes belong to it.
-static FString TakeWord(const TCHAR*& Cmd)
-{
-    const TCHAR* const Start = Cmd;
-    UBOOL IsQuoted = 0;
-    for (INT Depth = 0; *Cmd && (!appIsBlank(*Cmd) || Depth > 0 || IsQuoted); Cmd++)
-    {
-        IsQuoted ^= *Cmd == '"';
-        if (!IsQuoted)
-            Depth += (*Cmd == '(') - (*Cmd == ')');
-    }
-    return FString(INT(Cmd - Start), Start);
-}
-
 UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor)
 {
     guard(UObject::ScriptConsoleExec);
@@ -465,7 +428,7 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
     TArray<BYTE> Parms;
     Parms.AddZeroed(Function->ParmsSize);
     UBOOL Failed = 0;
-    for (TFieldCursor<UProperty> It(Function); It && Cmd; ++It)
+    for (TFieldCursor<UProperty> It(Function); It; ++It)
     {
         if ((It->PropertyFlags & (PROP_Parm | PROP_ReturnParm)) != PROP_Parm)
             break;
@@ -475,27 +438,24 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
             *reinterpret_cast<UObject**>(&Parms(It->Offset)) = Executor;
             continue;
         }
-        const UBOOL IsText = It->IsA(UStrProperty::StaticClass());
-        if (IsText)
-            while (*Cmd == ' ') // a text may begin with ';', which ParseNext would take for a comment
-                Cmd++;
-        else
-            ParseNext(&Cmd);
         BYTE* const Value = Parms.GetData() + It->Offset;
-        if (!IsText && (It->IsA(UFloatProperty::StaticClass()) || *Cmd == '('))
+        if (It->IsA(UStrProperty::StaticClass())) // a text is the rest of the line, and can begin with ';'
         {
-            // Takes only one word: importing a float skips the rest of the line. People type blanks in a struct.
-            const FString Typed = TakeWord(Cmd);
-            if (!It->ImportText(*appGetTypedValue(*It, Typed), Value, PORT_Localized))
-                Cmd = nullptr;
+            while (*Cmd == ' ')
+                Cmd++;
+            *reinterpret_cast<FString*>(Value) = Cmd;
+            continue;
         }
-        else
-            Cmd = It->ImportText(Cmd, Value, PORT_Localized);
-        if (!Cmd && !(It->PropertyFlags & PROP_OptionalParm))
-        {
+        ParseNext(&Cmd);
+        const FString Typed(INT(appFindValueEnd(Cmd, TEXT(" \t")) - Cmd), Cmd);
+        Cmd += Typed.Len();
+        // If the value is missing, ImportText makes numbers 0 and names None, and refuses all others.
+        if (Typed ? !appReadTypedValue(*It, Typed, Value) : It->ImportText(*Typed, Value, 0) != nullptr)
+            continue;
+        Failed = !(It->PropertyFlags & PROP_OptionalParm);
+        if (Failed)
             Ar.Logf(LocalizeError("BadProperty", TEXT("Core")), Function->GetName(), It->GetName());
-            Failed = 1;
-        }
+        break;
     }
     if (!Failed)
         ProcessEvent(Function, Parms.GetData());

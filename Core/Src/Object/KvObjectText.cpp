@@ -1,6 +1,7 @@
 // Exports properties of objects as lines of text, and imports them.
 
 #include "KvExportMarks.h"
+#include "KvTypedValue.h"
 
 // Writes an object as part of its owner, once in each export. Marks it first, as it may refer back to itself.
 static void ExportOwnedObject(FOutputDevice& Out, const UProperty* Property, BYTE* Value, INT Indent)
@@ -59,18 +60,23 @@ void UObject::ParseParms(const TCHAR* Parms)
     unguard;
 }
 
-void UObject::GlobalSetProperty(const TCHAR* Value, UClass* Class, UProperty* Property, INT Offset,
-                                UBOOL Immediate)
+FString UObject::GlobalSetProperty(const TCHAR* Value, UClass* Class, UProperty* Property, INT Offset,
+                                   UBOOL Immediate)
 {
     guard(UObject::GlobalSetProperty);
+    const auto Set = [&](UObject* Object)
+    { return appReadTypedValue(Property, Value, reinterpret_cast<BYTE*>(Object) + Offset); };
     if (Immediate)
         for (FObjectCursor It(Class); It; ++It)
         {
-            Property->ImportText(Value, reinterpret_cast<BYTE*>(*It) + Offset, PORT_Localized);
+            if (const FString Fault = Set(*It))
+                return Fault;
             It->PostEditChange();
         }
     UObject* Defaults = Class->GetDefaultObject();
-    Property->ImportText(Value, reinterpret_cast<BYTE*>(Defaults) + Offset, PORT_Localized);
+    if (const FString Fault = Set(Defaults))
+        return Fault;
     Defaults->SaveConfig(PROP_Config);
+    return {};
     unguard;
 }

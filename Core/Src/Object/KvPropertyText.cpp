@@ -298,6 +298,13 @@ void UObjectProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYT
         FString::Printf(bQuoted ? TEXT("%s'\"%s\"'") : TEXT("%s'%s'"), Object->GetClass()->GetName(), *Path);
 }
 
+UObject* appFindReferenced(UClass* Class, const TCHAR* Name)
+{
+    UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, Name);
+    const UBOOL IsOfProgram = Object && Object->IsIn(UObject::GetTransientPackage());
+    return GScriptEntryTag && IsOfProgram ? nullptr : Object;
+}
+
 // Reads None, Class'Path', or the name of an object of the given class. Fails if there is no such object.
 static const TCHAR* ImportReference(const TCHAR* Buffer, UClass* Class, UObject*& Object)
 {
@@ -319,12 +326,7 @@ static const TCHAR* ImportReference(const TCHAR* Buffer, UClass* Class, UObject*
         if (!Class || !Buffer || *Buffer++ != '\'')
             return nullptr;
     }
-    Object = UObject::StaticFindObject(Class, ANY_OUTER, Token);
-    if (Object && GScriptEntryTag && Object->IsIn(UObject::GetTransientPackage()))
-        // While script is running, refuses references to objects in the transient package. These are the
-        // program's own objects, such as its network driver. Script from a server must not get access to them
-        // by their names.
-        Object = nullptr;
+    Object = appFindReferenced(Class, Token);
     return Object ? Buffer : nullptr;
 }
 

@@ -1,9 +1,9 @@
 // Native functions for objects and classes: creation, tests, properties by name, settings, loading.
 
-#include "../Object/KvTypedValue.h"
 #include "KvNativeFunction.h"
 #include "KvNativeMade.h"
 #include "KvServerScript.h"
+#include "KvTypedValue.h"
 
 // ---- Creating and loading objects --------------------------------------------------------------------------
 
@@ -139,8 +139,7 @@ KV_FUNCTION(void, UObject, SetPropertyText,
 {
     const UProperty* Property = FindPublicProperty(this, PropName);
     if (Property && MaySetText(Stack, this, Property))
-        Property->ImportText(*appGetTypedValue(Property, PropValue),
-                             reinterpret_cast<BYTE*>(this) + Property->Offset, PORT_Localized);
+        appReadTypedValue(Property, PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset);
 }
 
 // ---- Settings ----------------------------------------------------------------------------------------------

@@ -73,9 +73,12 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
 
     // A mistyped value changes nothing.
     Target->Other = Target;
-    EXPECT_THAT(Exec(TEXT("SET Target Other Nobody")), ElementsAre("Other can't be Nobody"));
+    EXPECT_THAT(
+        Exec(TEXT("SET Target Other Nobody")),
+        ElementsAre("Other can't be 'Nobody': it takes an existing Object, as in Object'PACKAGE.NAME'"));
     EXPECT_EQ(Target->Other, Target);
-    EXPECT_THAT(Exec(TEXT("SET Target Range far")), ElementsAre("Range can't be far"));
+    EXPECT_THAT(Exec(TEXT("SET Target Range far")),
+                ElementsAre("Range can't be 'far': it takes a whole number up to 2147483647"));
 
     // People may type blanks in the value of a struct.
     DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
@@ -90,14 +93,19 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
     EXPECT_THAT(Exec(TEXT("GET Lamp Owner")), ElementsAre("\"Tom (old)\""));
     // Number pads type a comma in many languages.
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow 0,5")), IsEmpty());
-    EXPECT_THAT(Exec(TEXT("SET Lamp Glow bright")), ElementsAre("Glow can't be bright"));
-    EXPECT_THAT(Exec(TEXT("SET Lamp Glow")), ElementsAre("Glow can't be empty"));
-    EXPECT_THAT(Exec(TEXT("SET Target Range")), ElementsAre("Range can't be empty"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Glow bright")),
+                ElementsAre("Glow can't be 'bright': it takes a number such as 0.5"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Glow")),
+                ElementsAre("Glow can't be empty: it takes a number such as 0.5"));
+    EXPECT_THAT(Exec(TEXT("SET Target Range")),
+                ElementsAre("Range can't be empty: it takes a whole number up to 2147483647"));
     EXPECT_THAT(Exec(TEXT("SET Lamp Owner")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("GET Lamp Glow")), ElementsAre("0.5"));
-    EXPECT_THAT(Exec(TEXT("SET Lamp Power 300")), ElementsAre("Power can't be 300"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Power 300")), ElementsAre("Power can't be '300': it takes 0 to 255"));
     EXPECT_THAT(Exec(TEXT("SET Lamp Aim Class'Target'")), IsEmpty());
-    EXPECT_THAT(Exec(TEXT("SET Lamp Aim Class'Lamp'")), ElementsAre("Aim can't be Class'Lamp'"));
+    EXPECT_THAT(
+        Exec(TEXT("SET Lamp Aim Class'Lamp'")),
+        ElementsAre("Aim can't be 'Class'Lamp'': it takes a kind of Target, as in Class'PACKAGE.NAME'"));
     EXPECT_THAT(Exec(TEXT("GET Lamp Aim")), ElementsAre("Class'ObjectTest.Target'"));
     EXPECT_THAT(Exec(TEXT("SET Lamp Aim none")), IsEmpty());
 

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <random>
 #include "KvAssembler.h"
+#include "KvTypedValue.h"
 #include "KvValuesFixture.h"
 
 using testing::ElementsAre;
@@ -278,6 +279,9 @@ TEST_F(FPropertyTextTest, RandomValuesComeBackTheSame)
         EXPECT_TRUE(IsSameValue(Property, Copied, Value.Data.GetData()))
             << Text << "\ncame back as\n"
             << Export(Copy, TEXT("Value"), Flags, &Default);
+        Property->CopySingleValue(Copied, Default.Data.GetData());
+        EXPECT_EQ(appReadTypedValue(Property, appFromUtf8(Text), Copied, PORT_Delimited), TEXT(""));
+        EXPECT_TRUE(IsSameValue(Property, Copied, Value.Data.GetData())) << Text;
     }
 }
 
