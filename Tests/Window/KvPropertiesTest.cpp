@@ -1,5 +1,6 @@
 // Property lists: showing and editing the values of objects.
 
+#include <QToolTip>
 #include <gmock/gmock.h>
 #include "KvUser.h"
 #include "KvWindowFixture.h"
@@ -337,14 +338,11 @@ TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
                 const char *Row, *Text, *Value;
             };
             for (const FTyped& Each : {FTyped{"Weight", " 0,5", "0.5"},
-                                       {"Brightness", "300", "255"},
                                        {"Brightness", "64 ", "64"},
-                                       // not a number: the old value stays
+                                       // no values of these types: the old value stays
                                        {"Weight", "1/2", "0.5"},
-                                       {"Brightness", "1 00", "64"},
-                                       {"Brightness", "1,00", "64"},
-                                       {"Weight", "1,000,000", "0.5"},
-                                       {"Tag", " door ", "door"},
+                                       {"Brightness", "300", "64"},
+                                       {"Tag", " Old door ", "Old door"},
                                        {"Title", " Old \\door ", " Old \\door "}})
             {
                 List.Type(Each.Row, (std::string(Each.Text) + "\n").c_str());
@@ -355,6 +353,10 @@ TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
                 EXPECT_EQ(Rows.at(0).siblingAtColumn(1).data().toString().toStdString(), Each.Value)
                     << Each.Row;
             }
+
+            // A tool tip tells why a value was refused.
+            PumpMessagesUntil([]
+                              { return QToolTip::text() == "Brightness can't be '300': it takes 0 to 255"; });
 
             // An empty field means that there is no name, object or text. A number stays.
             UBall* Ball = List.New<UBall>();

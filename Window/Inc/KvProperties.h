@@ -36,7 +36,10 @@ public:
 
     virtual UBOOL IsExpandable() const { return 1; }
     virtual FString GetText() const { return FString(); }
-    virtual void SetText(const TCHAR* Text) {}
+    virtual FString SetText(const TCHAR* Text)
+    {
+        return FString();
+    } // returns why the text can't be the value
     virtual UBOOL IsEditable() const { return 0; }
     virtual TArray<FString> GetChoices() const { return {}; } // the valid values; empty if any text is valid
     // If the row's value is a reference to an object, returns the name of the class that this object must
@@ -80,7 +83,7 @@ public:
 
     UBOOL IsExpandable() const override;
     FString GetText() const override; // returns the value, or nothing if the objects have different values
-    void SetText(const TCHAR* Text) override;
+    FString SetText(const TCHAR* Text) override;
     UBOOL IsEditable() const override { return !IsStaticArray() && IsChangeable(); }
     UBOOL IsChangeable() const override;
     TArray<FString> GetChoices() const override;

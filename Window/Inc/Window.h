@@ -14,4 +14,3 @@
 #include "KvProperties.h"
 #include "KvPropertySheet.h"
 #include "KvRichEdit.h"
-#include "KvTypedText.h"

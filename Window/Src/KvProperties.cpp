@@ -5,7 +5,9 @@
 #include <QScrollBar>
 #include <QSet>
 #include <QStyledItemDelegate>
+#include <QTimer>
 #include <QToolButton>
+#include <QToolTip>
 #include <QTreeView>
 #include <QVBoxLayout>
 #include "KvComboBox.h"
@@ -56,7 +58,7 @@ public:
     bool setData(const QModelIndex& Index, const QVariant& Value, int Role) override
     {
         FTreeItem* Item = ToItem(Index);
-        FNative::CatchErrors([&] { Item->SetText(*FromNativeText(Value.toString())); });
+        FNative::CatchErrors([&] { ShowFault(Item->SetText(*FromNativeText(Value.toString()))); });
         return true;
     }
     Qt::ItemFlags flags(const QModelIndex& Index) const override
@@ -70,6 +72,15 @@ public:
     }
 
 private:
+    // Shows why a typed text was refused, at the mouse: a message box would interrupt the click that ended the typing.
+    // The tool tip comes later, because the end of that click would hide it.
+    static void ShowFault(const FString& Fault)
+    {
+        constexpr int Delay = 300; // milliseconds
+        if (Fault)
+            QTimer::singleShot(Delay,
+                               [Text = ToNativeText(*Fault)] { QToolTip::showText(QCursor::pos(), Text); });
+    }
     const TArray<FTreeItem*>& GetRows(const QModelIndex& Parent) const
     {
         FTreeItem* Item = ToItem(Parent);

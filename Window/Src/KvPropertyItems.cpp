@@ -3,8 +3,7 @@
 #include <algorithm>
 #include "KvDriverRegistry.h"
 #include "KvProperties.h"
-#include "KvProperty.h"
-#include "KvTypedText.h"
+#include "KvTypedValue.h"
 
 // ---- Base class of rows ------------------------------------------------------------------------------------
 
@@ -78,6 +77,62 @@ void FTreeItem::AddProperties(UStruct* Struct, const FName* Category)
             Children.AddItem(new FPropertyItem(Window, this, *It, It->GetName(), It->Offset));
 }
 
+// ---- Values as text ----------------------------------------------------------------------------------------
+
+// Texts in lists and structs are shown as they are, for example ("..\Maps","the ""old"" door"), because users type paths
+// there. This function converts such a text to the form that appReadTypedValue reads, with escape sequences.
+static FString EscapeTexts(const FString& Shown)
+{
+    FString Result;
+    UBOOL IsQuoted = 0;
+    for (const TCHAR* Cursor = *Shown; *Cursor; Cursor++)
+        if (IsQuoted && (*Cursor == '\\' || (Cursor[0] == '"' && Cursor[1] == '"')))
+        {
+            Result += FString(TEXT("\\")) + FString::Chr(*Cursor);
+            Cursor += *Cursor == '"';
+        }
+        else
+        {
+            IsQuoted ^= *Cursor == '"';
+            Result += FString::Chr(*Cursor);
+        }
+    return Result;
+}
+
+// The reverse of EscapeTexts, for a text that ExportTextItem has written with PORT_Exact
+static FString ShowTexts(const FString& Escaped)
+{
+    FString Result;
+    for (const TCHAR* Cursor = *Escaped; *Cursor; Cursor++)
+    {
+        TCHAR Character = *Cursor;
+        if (Character == '\\' && *++Cursor != '\\')
+        {
+            Character = TCHAR(appStrtoi(*FString(2, Cursor++), nullptr, 16));
+            if (Character == '"')
+                Result += TEXT("\"");
+        }
+        Result += FString::Chr(Character);
+    }
+    return Result;
+}
+
+static UBOOL IsList(const UProperty& Property)
+{
+    return Property.IsA(UArrayProperty::StaticClass()) || Property.IsA(UStructProperty::StaticClass());
+}
+
+static FString ShowValue(const UProperty& Property, BYTE* Value)
+{
+    if (Property.IsA(UNameProperty::StaticClass()))
+        return **reinterpret_cast<FName*>(Value); // without the quotes of ExportTextItem
+    // ExportTextItem normally leaves out the members of a struct that have their default values. If the value
+    // and the default are the same pointer, it doesn't compare them, and exports all members.
+    FString Text;
+    Property.ExportTextItem(Text, Value, Value, PORT_Localized | (IsList(Property) ? PORT_Exact : 0));
+    return IsList(Property) ? ShowTexts(Text) : Text;
+}
+
 // ---- Property rows -----------------------------------------------------------------------------------------
 
 FPropertyItem::FPropertyItem(WProperties* InWindow, FTreeItem* InParent, UProperty* InProperty,
@@ -146,37 +201,14 @@ FString FPropertyItem::GetText() const
     return First ? ShowValue(*Property, First) : FString();
 }
 
-// A temporary copy of a property's value
-class FValueCopy
-{
-public:
-    FValueCopy(const UProperty& InProperty, const BYTE* Value)
-        : Property(InProperty)
-        , Memory(Property.GetSize() / sizeof(DWORD) + 1)
-    {
-        Property.CopySingleValue(Memory.data(), Value);
-    }
-    FValueCopy(const FValueCopy&) = delete;
-    FValueCopy& operator=(const FValueCopy&) = delete;
-    ~FValueCopy() { Property.DestroyValue(Memory.data()); }
-
-    BYTE* Get() { return reinterpret_cast<BYTE*>(Memory.data()); }
-
-private:
-    const UProperty& Property;
-    std::vector<DWORD> Memory;
-};
-
-// Sets the value of all objects in one undo step. Skips objects that already have it, and does nothing if the
-// text is invalid. An error in one object doesn't stop the others; it is thrown at the end.
-void FPropertyItem::SetText(const TCHAR* Text)
+// Sets the value of all objects in one undo step. Skips objects that already have it. Returns why the text is
+// invalid. An error in one object doesn't stop the others; it is thrown at the end.
+FString FPropertyItem::SetText(const TCHAR* Text)
 {
     guard(FPropertyItem::SetText);
     const WProperties::FEditScope Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
-    const FString Typed = ReadTypedValue(*Property, Text);
-    if (!Typed && !Property->IsA(UStrProperty::StaticClass()))
-        return; // not a value of this type
+    const FString Typed = IsList(*Property) ? EscapeTexts(Text) : FString(Text);
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))
@@ -185,8 +217,9 @@ void FPropertyItem::SetText(const TCHAR* Text)
         if (!Value)
             continue;
         FValueCopy New(*Property, Value);
-        if (!Property->ImportText(*Typed, New.Get(), PORT_Localized) ||
-            IsSameValue(Property, New.Get(), Value))
+        if (const FString Fault = appReadTypedValue(Property, Typed, New.Get(), 0, appLoadTypedObject))
+            return Fault;
+        if (IsSameValue(Property, New.Get(), Value))
             continue;
         if (Hook && !std::exchange(HasBegun, 1))
             Hook->NotifyPreChange(Window);
@@ -207,6 +240,7 @@ void FPropertyItem::SetText(const TCHAR* Text)
         Hook->NotifyPostChange(Window);
     if (Error)
         std::rethrow_exception(Error);
+    return FString();
     unguard;
 }
 

@@ -1,5 +1,6 @@
 #include "KvBottomBar.h"
 #include "Frame/KvFrameCommands.h"
+#include "KvTrim.h"
 #include "Main/KvCommandIds.h"
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
@@ -130,7 +131,7 @@ void WBottomBar::ButtonClicked(INT Id)
 
 void WBottomBar::OnDragGridSizeSelChange()
 {
-    const FLOAT Size = ReadTypedNumber(GridSizeCombo.GetText());
+    const FLOAT Size = appAtof(*appGetNumberText(GridSizeCombo.GetText()));
     GEditor->DragGrid = FVector(Size, Size, Size);
     UpdateButtons();
     PostCommand(GEditorFrameWindow, REPORT_Settings);

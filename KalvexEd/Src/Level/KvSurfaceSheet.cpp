@@ -5,6 +5,7 @@
 #include <array>
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
+#include "KvTrim.h"
 #include "Main/KvControlIds.h"
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"
@@ -186,7 +187,7 @@ static constexpr FCommandButton CommandButtons[] = {
 static FString GetInverse(const FString& Typed)
 {
     constexpr INT MaxLength = 20;
-    const FString Text = FString::Printf(TEXT("%f"), 1 / ReadTypedNumber(Typed.Left(MaxLength)));
+    const FString Text = FString::Printf(TEXT("%f"), 1 / appAtof(*appGetNumberText(Typed.Left(MaxLength))));
     const FLOAT Value = appAtof(*Text);
     return std::isfinite(Value) && Value ? Text : FString();
 }
