@@ -90,7 +90,7 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
         {"Class=PlayrStart\n",
          (Scratch / "Harbour.t3d").string() + ":1:1: there is no actor class PlayrStart\n", 1},
         {"\nClass=Light LightBrightness=300\n",
-         (Scratch / "Harbour.t3d").string() + ":2:1: LightBrightness can't be more than 255\n", 1},
+         (Scratch / "Harbour.t3d").string() + ":2:1: LightBrightness can't be '300': it takes 0 to 255\n", 1},
         {Room, "The map can't be played without a player's start: add a line with Class=PlayerStart\n", 0},
         {Room + "Class=PlayerStart Name=Start Location=(900,128,64)\n",
          "The player's start Start lies in solid rock: move it into a room\n", 0},

@@ -5,7 +5,7 @@
 #include "KvMapLinks.h"
 #include "KvMapPolygon.h"
 #include "KvMapShape.h"
-#include "KvTrim.h"
+#include "KvTypedValue.h"
 
 // Returns whether the key names a variable of the actor. All other keys describe the actor's shape, name and
 // class.
@@ -22,42 +22,6 @@ static UBOOL IsVariable(const FString& Key)
 
 // ---- Creating actors ---------------------------------------------------------------------------------------
 
-// Converts a struct value such as (1,2,3) to the form that properties import: (X=1,Y=2,Z=3).
-static FString AddMemberNames(const UProperty* Property, const FString& Value)
-{
-    const UStructProperty* Struct = Cast<UStructProperty>(Property);
-    if (!Struct || Value.InStr(TEXT("=")) >= 0 || (*Value)[0] != '(')
-        return Value;
-    FString Result, Rest = Value.Mid(1, Value.Len() - 2), Number;
-    for (const UField* Member = Struct->Struct->Children; Member && Rest.Len(); Member = Member->Next)
-    {
-        if (!Rest.Split(TEXT(","), &Number, &Rest))
-        {
-            Number = Rest;
-            Rest.Empty();
-        }
-        Result += FString(Result.Len() ? TEXT(",") : TEXT("(")) + Member->GetName() + TEXT("=") + Number;
-    }
-    return Result + TEXT(")");
-}
-
-// Returns a value in the form that properties import. They know no \" and no \n, but two hexadecimal digits.
-static FString ConvertEscapes(const FString& Value)
-{
-    if (Value.InStr(TEXT("\\")) == INDEX_NONE)
-        return Value;
-    std::u16string Result;
-    for (const TCHAR* Text = *Value; *Text; Text++)
-    {
-        Result += *Text;
-        if (*Text != '\\' || !Text[1])
-            continue;
-        Text++;
-        Result += *Text == '"' ? u"22" : *Text == 'n' ? u"0A" : std::u16string(1, *Text);
-    }
-    return FString(Result.c_str());
-}
-
 static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors& Others)
 {
     const UProperty* Property = FindField(Actor->GetClass(), *Value.Key);
@@ -69,13 +33,10 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     if (Index >= Property->ArrayDim)
         appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
     BYTE* Address = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
-    const FString Text = ResolveReferences(
-        Actor->XLevel, Others, AddMemberNames(Property, appTrimList(ConvertEscapes(Value.Value))));
-    if (Cast<UByteProperty>(Property) && appAtoi(*Text) > 255)
-        appThrowf(TEXT("%s can't be more than 255"), *Value.Key);
-    const TCHAR* End = Property->ImportText(*Text, Address, PORT_Delimited);
-    if (!End || *End)
-        appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));
+    const auto Find = [&](UClass* Class, const FString& Path, UObject*& Object)
+    { return FindReferenced(Actor->XLevel, Others, Class, Path, Object); };
+    if (const FString Fault = appReadTypedValue(Property, Value.Value, Address, PORT_Delimited, Find))
+        appThrowf(TEXT("%s"), *Fault);
 }
 
 static FVector ReadLocation(const FMapLine& Line)

@@ -1,29 +1,16 @@
 // Parses the lines of a map text.
 
 #include "KvMapLine.h"
+#include "KvTypedValue.h"
 
 static UBOOL IsBlank(TCHAR Character)
 {
     return Character == ' ' || Character == '\t' || Character == '\r';
 }
 
-// Returns the end of a value: the first blank outside of quotes and parentheses. In quotes, a backslash
-// escapes the next character.
 static const TCHAR* FindEnd(const TCHAR* Text)
 {
-    UBOOL IsQuoted = 0;
-    for (INT Depth = 0; *Text && (IsQuoted || Depth > 0 || !IsBlank(*Text)); Text++)
-    {
-        if (IsQuoted && Text[0] == '\\' && Text[1])
-        {
-            Text++;
-            continue;
-        }
-        IsQuoted ^= *Text == '"';
-        if (!IsQuoted)
-            Depth += (*Text == '(') - (*Text == ')');
-    }
-    return Text;
+    return appFindValueEnd(Text, TEXT(" \t\r"));
 }
 
 FString TakeMapLine(const TCHAR*& Text)

@@ -1,7 +1,6 @@
 #include <set>
 #include <vector>
 #include "KvMapLinks.h"
-#include "KvReferenceText.h"
 
 // ---- Object references -------------------------------------------------------------------------------------
 
@@ -31,26 +30,17 @@ UObject* FindByText(UClass* Class, const FString& Name)
     return Object ? Object : UObject::StaticFindObject(Class, ANY_OUTER, *Name);
 }
 
-static FString Resolve(ULevel* Level, const FTextActors& Actors, UClass* Class, const FString& Path)
+UBOOL FindReferenced(ULevel* Level, const FTextActors& Actors, UClass* Class, const FString& Path,
+                     UObject*& Object)
 {
-    UObject* Object;
     if (!Class->IsChildOf(AActor::StaticClass()))
-        Object = FindByText(Class, Path);
-    else if (AActor* const* Actor = Actors.Find(Path.Mid(Path.InStr(TEXT("."), 1) + 1)))
+        return (Object = FindByText(Class, Path)) != nullptr;
+    if (AActor* const* Actor = Actors.Find(Path.Mid(Path.InStr(TEXT("."), 1) + 1)))
         Object = *Actor;
-    else
-    {
-        Object = UObject::StaticFindObject(Class, ANY_OUTER, *Path);
-        if (!Object || static_cast<AActor*>(Object)->XLevel != Level)
-            return TEXT("None");
-    }
-    return FString::Printf(TEXT("%s'\"%s\"'"), Class->GetName(), Object ? Object->GetPathName() : *Path);
-}
-
-FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value)
-{
-    return appReplaceReferences(Value, [&](UClass* Class, const FString& Path)
-                                { return Resolve(Level, Actors, Class, Path); });
+    else if (AActor* Other = static_cast<AActor*>(UObject::StaticFindObject(Class, ANY_OUTER, *Path));
+             Other && Other->XLevel == Level)
+        Object = Other;
+    return 1;
 }
 
 // ---- Unique actor tags -------------------------------------------------------------------------------------

@@ -12,11 +12,11 @@ using FTextActors = TMap<FString, AActor*>;
 // Finds an object by name. If the name is a path, loads the object if necessary.
 UObject* FindByText(UClass* Class, const FString& Name);
 
-// Replaces the references in a property's value by the full paths of their objects. A reference has the form
-// Class'Path'. If it names an actor, this function first searches Actors, which contains the actors that were
-// created from the same text. Then it searches the other actors of the level. If there is no such actor, the
-// reference becomes None.
-FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value);
+// Finds the object of a reference in the text; see FFindTypedObject. If the reference names an actor, first searches
+// Actors, which contains the actors that were created from the same text, then the other actors of the level. Object
+// stays null if there is no such actor.
+UBOOL FindReferenced(ULevel* Level, const FTextActors& Actors, UClass* Class, const FString& Path,
+                     UObject*& Object);
 
 // Renames the tags that connect the new actors with each other, if the level already contains the same tags.
 // For example, if a lift is copied together with its trigger, each trigger moves only its own lift.
