@@ -3,7 +3,7 @@
 #include "../Net/KvAnnouncedPackage.h"
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
-#include "KvReferenceText.h"
+#include "KvTypedValue.h"
 #include "Net/KvNetConnection.h"
 
 // ---- Travel data from the previous level -------------------------------------------------------------------
@@ -83,22 +83,6 @@ static TArray<FTraveller> UnpackTravellers(ULevel* Level, APlayerPawn* Pawn, con
     return Travellers;
 }
 
-// Returns the new text of a reference from another level. Actors of that level are found among the travellers. Other
-// objects are loaded: ImportText finds only objects in memory, and these may have been freed with the old level.
-static FString UpdateReference(UClass* Class, const FString& Path, const TArray<FTraveller>& Travellers)
-{
-    const UObject* Object = nullptr;
-    if (!Class->IsChildOf(AActor::StaticClass()))
-        Object =
-            UObject::StaticLoadObject(Class, nullptr, *Path, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine);
-    else
-        for (const FTraveller& Other : Travellers)
-            if (Path.Right(Other.Name.Len() + 1) == FString(TEXT(".")) + Other.Name)
-                Object = Other.Actor;
-    return Object ? FString::Printf(TEXT("%s'\"%s\"'"), Class->GetName(), Object->GetPathName())
-                  : FString(TEXT("None"));
-}
-
 // Sets a variable of an actor that a player brings from another level. Line is a line of his travel data:
 // "Name=Value" or "Name[2]=Value". If the variable refers to another actor, the value is that actor's name in
 // the old level. In the travel data, a second line with the actor's full path follows then. This function
@@ -130,10 +114,18 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
     const UObjectProperty* Reference = Cast<UObjectProperty>(Property);
     if (!Reference || !Reference->PropertyClass->IsChildOf(AActor::StaticClass()))
     {
-        const auto Update = [&](UClass* Class, const FString& Path)
-        { return UpdateReference(Class, Path, Travellers); };
-        const UBOOL IsText = Property->IsA(UStrProperty::StaticClass()); // it can contain anything
-        Property->ImportText(IsText ? Cursor : *appReplaceReferences(Cursor, Update), Value, 0);
+        // Actors of the old level are found among the travellers. Other objects can have been freed with that level.
+        const auto Find = [&](UClass* Class, const FString& Path, UObject*& Object)
+        {
+            if (!Class->IsChildOf(AActor::StaticClass()))
+                appLoadTypedObject(Class, Path, Object);
+            else
+                for (const FTraveller& Other : Travellers)
+                    if (Path.Right(Other.Name.Len() + 1) == FString(TEXT(".")) + Other.Name)
+                        Object = Other.Actor;
+            return 1;
+        };
+        appReadTypedValue(Property, Cursor, Value, 0, Find);
         return;
     }
     for (const FTraveller& Other : Travellers)
