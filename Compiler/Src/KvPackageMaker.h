@@ -5,8 +5,6 @@
 #include "KvBody.h"
 #include "KvDeclarations.h"
 
-struct FObjectReference;
-
 class FPackageMaker
 {
 public:
@@ -84,9 +82,8 @@ private:
     TArray<UClass*> GetClasses() const; // all classes of the package, each after its super class
     void MakeDefaults(UClass* Class);
     void ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line);
-    FString ResolveReferences(const FClassDeclaration& Class, const FDefaultLine& Line);
-    FString ResolveReference(const FClassDeclaration& Class, const FDefaultLine& Line,
-                             const FObjectReference& Reference);
+    void WarnOfMissing(const FTokenizedText& Text, const FDefaultLine& Line, const UClass* Kind,
+                       const FString& Path) const;
     void MakeSource(FClassDeclaration& Class);
     void MakeDependencies(FClassDeclaration& Class);
 

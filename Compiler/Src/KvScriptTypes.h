@@ -125,11 +125,6 @@ struct FEnumValue
 FName GetObjectName(const FString& Path);
 FString AdvisePath(const UClass* Kind, const FString& Path);
 
-// Returns a hint that tells the user how to correct an invalid default value, such as ": leave out the
-// quotes". It is appended to the error message. Type is the variable's type, and Value is the text that the
-// user wrote. The hint is empty if the mistake isn't a common one.
-FString AdviseDefault(const FType& Type, const FString& Value);
-
 // The symbol table: everything declared in loaded packages and in the package that is compiled.
 class FSymbols
 {

@@ -1,6 +1,7 @@
 // Splits a source text into tokens, and its block of default values into lines.
 
 #include "KvTokens.h"
+#include "KvTrim.h"
 
 constexpr INT MAX_TEXT = 262144; // longest source text, in characters: the script editor's limit
 constexpr INT MAX_STRING = 1023; // longest string, in characters: the script machine's limit
@@ -98,7 +99,6 @@ private:
     void TakeDefaults();
     void TakeDefault();
     FString TakeDefaultValue();
-    FString TakeEscape();
     void CheckNothingFollows();
 
     void Report(const TCHAR* Cursor, const FString& Message) const
@@ -405,13 +405,10 @@ void FTokenizer::TakeDefault()
             Index = Min(Index * 10 + (*c - '0'), 0xFFFF);
         c = *c == Closing ? c + 1 : At;
     }
-    const TCHAR* Sign = c;
-    while (*Sign == ' ' || *Sign == '\t')
-        Sign++;
-    const UBOOL IsWrong = !Length || c - At < Length || *c != '=';
-    if (Length && Sign > c && *Sign == '=')
-        Report(At, TEXT("a default has no blanks around its '='"));
-    else if (IsWrong)
+    while (appIsBlank(*c))
+        c++;
+    const UBOOL IsWrong = !Length || *c != '=';
+    if (IsWrong)
         Report(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
     At = c + !IsWrong;
     const FString Value = TakeDefaultValue();
@@ -422,35 +419,13 @@ void FTokenizer::TakeDefault()
 // Reads a default value, which ends at the end of its line, or before a comment.
 FString FTokenizer::TakeDefaultValue()
 {
-    FString Value;
-    INT Length = 0; // without the blanks at the end
+    const TCHAR* const First = At;
     for (UBOOL IsQuoted = 0; *At && *At != '\n' && (IsQuoted || !IsComment(At)); At++)
-    {
-        IsQuoted ^= *At == '"';
-        Value += IsQuoted && *At == '\\' ? TakeEscape() : FString::Chr(*At);
-        if (!IsBlank(*At))
-            Length = Value.Len();
-    }
-    return Value.Left(Length);
-}
-
-// Reads an escape sequence, such as \n, and stops at its last character. Returns the sequence in the form that
-// ImportText understands: it knows no "\n" and no "\"", but two hexadecimal digits. Exported texts use these
-// digits, too.
-FString FTokenizer::TakeEscape()
-{
-    const auto IsHex = [](TCHAR c)
-    { return appIsDigit(c) || (appToUpper(c) >= 'A' && appToUpper(c) <= 'F'); };
-    At++;
-    if (*At == 'n')
-        return TEXT("\\0A");
-    if (*At == '"')
-        return TEXT("\\22");
-    if (appIsDigit(*At) && IsHex(At[1]))
-        return FString(TEXT("\\")) + FString(2, At++);
-    if (*At != '\\')
-        Report(--At, TEXT("\\ stands before a quote, another \\ or an n"));
-    return TEXT("\\\\");
+        if (*At == '"')
+            IsQuoted = !IsQuoted;
+        else if (IsQuoted && *At == '\\' && At[1] != '\n' && At[1])
+            At++; // an escaped character, which can be a quote
+    return FString(INT(At - First), First);
 }
 
 void FTokenizer::CheckNothingFollows()

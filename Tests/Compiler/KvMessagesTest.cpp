@@ -194,16 +194,15 @@ TEST_F(FMessagesTest, Declarations)
          "C=Class'Lab'\nQ=(A=1)\nQ=(Z=1)\nZ=1\nX(0) = 2\nName=Foo\nD=Devise'Some.Thing'\n}\nint Z;",
          "6:1: X has the elements 0 to 1: write X(0)=...\n"
          "7:1: X has the elements 0 to 1: write X(0)=...\n"
-         "8:1: Y can't be 'abc': write the number itself\n"
-         "9:1: Y can't be '1.5x'\n"
-         "10:1: B can't be '300': it holds 0 to 255\n"
+         "8:1: Y can't be 'abc': it takes a number such as 0.5\n"
+         "9:1: Y can't be '1.5x': it takes a number such as 0.5\n"
+         "10:1: B can't be '300': it takes 0 to 255\n"
          "12:1: warning: there is no Device'Some.Thing' yet: it stays none. Is the name right?\n"
-         "13:1: C can't be 'Class'Lab''\n"
-         "15:1: Q can't be '(Z=1)'\n"
+         "13:1: C can't be 'Class'Lab'': it takes a kind of Device, as in Class'PACKAGE.NAME'\n"
+         "15:1: Q can't be '(Z=1)': it takes (A=...)\n"
          "16:1: there is no variable Z\n"
-         "17:1: a default has no blanks around its '='\n"
          "18:1: only native code sets Name\n"
-         "19:1: there is no class Devise\n"
+         "19:1: D can't be 'Devise'Some.Thing'': it takes an existing Device, as in Device'PACKAGE.NAME'\n"
          "21:1: the defaults stand last"},
     };
     RunInCore(
@@ -484,7 +483,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "3:42: there is no System.Out: write 'Log(\"text\")'\n"
          "6:1: warning: there is no Mesh'VMeshes.Prowler': this name belongs to "
          "SkeletalMesh'VMeshes.Prowler'\n"
-         "7:1: Skin can't be 'Texture\"VTextures.Glow\"': write Texture'VTextures.Glow'"},
+         "7:1: Skin can't be 'Texture\"VTextures.Glow\"': it takes an existing Texture, as in "
+         "Texture'PACKAGE.NAME'"},
         {"int N; void F() { N = int Health; N = (int)GroundSpeed; if (N => 3) N = 1; if (N <> 3) N = 1; N += "
          "1.5; }",
          "2:23: a value that changes its type stands in parentheses: write int(Health)\n"
@@ -513,24 +513,15 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "F=0.5f\nS=word\nR=(Yaw = 5)\nR=(Yaw=5, "
          "Roll=3)\nR=rot(1,2,3)\nK='word'\nT=VTextures.Glow\nT=Texture'VTextures.Glwo'\n"
          "T=Texture'Glow'\nC=Lost\nX(1)=3\nC=\nR=(Yaw=5,\n}",
-         "5:1: a default has no blanks around its '='\n"
-         "6:1: X can't be '5;': leave out the ';' at its end\n"
-         "7:1: X can't be '5,': leave out the ',' at its end\n"
-         "8:1: X can't be ' 5': leave out the blanks\n"
-         "9:1: X can't be '1.5': it takes whole numbers\n"
-         "10:1: F can't be '0.5f': leave out the 'f' at its end\n"
-         "12:1: R can't be '(Yaw = 5)': leave out the blanks\n"
-         "13:1: R can't be '(Yaw=5, Roll=3)': leave out the blanks\n"
-         "14:1: R can't be 'rot(1,2,3)': write (Pitch=...,Yaw=...,Roll=...)\n"
-         "15:1: K can't be ''word'': leave out the quotes\n"
-         "16:1: T can't be 'VTextures.Glow': write Texture'VTextures.Glow'\n"
+         "6:1: X can't be '5;': it takes a whole number up to 2147483647\n"
+         "7:1: X can't be '5,': it takes a whole number up to 2147483647\n"
+         "9:1: X can't be '1.5': it takes a whole number up to 2147483647\n"
+         "10:1: F can't be '0.5f': it takes a number such as 0.5\n"
+         "14:1: R can't be 'rot(1,2,3)': it takes (Pitch=..., Yaw=..., Roll=...)\n"
          "17:1: warning: there is no Texture'VTextures.Glwo' yet: it stays none. Is the name right?\n"
-         "18:1: warning: there is no Texture'Glow': name its package, too, as in Texture'PACKAGE.Glow'\n"
-         "19:1: C can't be 'Lost': write Class'Lost'\n"
+         "19:1: warning: there is no Class'Lost' yet: it stays none. Is the name right?\n"
          "20:1: X has no numbered elements: write X=...\n"
-         "21:1: C can't be '': a value is missing behind the '='\n"
-         "22:1: R can't be '(Yaw=5,': a ')' is missing in this line, and a value can't continue in the next "
-         "one"},
+         "22:1: R can't be '(Yaw=5,': it takes (Pitch=..., Yaw=..., Roll=...)"},
         {"array<int> Get() { return L; } array<int> L; int F() { return arraycount(Get()) + Get()[1]; }",
          "2:74: the array is a function's result: assign it to a variable first"},
         {"void F()\n    Health = 3;\n}\nauto state Idle\n    void Touch(Actor Other) {}\nBegin:\n    "
@@ -544,29 +535,29 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:86: Gold is in a rule already: list it only once\n"
          "2:92: Give is in a rule already: list it only once"},
         {"array<string> Names;\ndefault\n{\nNames=\"Ann\"\n}",
-         "5:1: Names can't be '\"Ann\"': write (\"Ann\")"},
+         "5:1: Names can't be '\"Ann\"': it takes values in parentheses, each a text in quotes, with \\\\ "
+         "for \\"},
         {"string S; struct Moth { float Size; } Moth M;\ndefault\n{\n"
          "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\nDrawScale=1,5\n"
          "DrawScale=1/2\nVelocity=(X=1 Y=2)\nVelocity=(X=1.5 ,Y=-.5)\nDrawScale=1.5e-1\n}",
-         "5:1: AmbientSound can't be 'Sound'VSounds.Hum';': leave out the ';' at its end\n"
-         "6:6: \\ stands before a quote, another \\ or an n\n"
-         "7:1: M can't be '(Size=BigSize)'\n"
-         "8:1: DrawScale can't be '1,5': a fraction has a point, as in 1.5\n"
-         "9:1: DrawScale can't be '1/2': write the number itself\n"
-         "10:1: Velocity can't be '(X=1 Y=2)': write (X=...,Y=...,Z=...)"},
+         "5:1: AmbientSound can't be 'Sound'VSounds.Hum';': it takes an existing Sound, as in "
+         "Sound'PACKAGE.NAME'\n"
+         "6:1: S can't be '\"C:\\Temp\"': it takes a text in quotes, with \\\\ for \\\n"
+         "7:1: Size can't be 'BigSize': it takes a number such as 0.5\n"
+         "9:1: DrawScale can't be '1/2': it takes a number such as 0.5\n"
+         "10:1: X can't be '1 Y=2': it takes a number such as 0.5"},
         {"array<string> S; array<name> N; array<Texture> T; byte B; enum EMood { MOOD_Calm } EMood M; int I; "
          "Color C;\n"
          "default\n{\nS=('my "
          "door','x')\nN=('a','b')\nT=('Stone','Wall')\nB=300\nM='MOOD_Calm'\nM=EMood.MOOD_Calm\n"
          "I=99999999999\nC=(R=300)\n}",
-         "5:1: S can't be '('my door','x')': texts stand in double quotes\n"
-         "6:1: N can't be '('a','b')': leave out the quotes\n"
-         "7:1: T can't be '('Stone','Wall')': objects are written as Texture'PACKAGE.NAME'\n"
-         "8:1: B can't be '300': it holds 0 to 255\n"
-         "9:1: M can't be ''MOOD_Calm'': leave out the quotes\n"
-         "10:1: M can't be 'EMood.MOOD_Calm': write the value alone\n"
-         "11:1: I can't be '99999999999': the number is too large\n"
-         "12:1: C can't be '(R=300)'"},
+         "5:1: S can't be ''my door'': it takes a text in quotes, with \\\\ for \\\n"
+         "7:1: T can't be ''Stone'': it takes an existing Texture, as in Texture'PACKAGE.NAME'\n"
+         "8:1: B can't be '300': it takes 0 to 255\n"
+         "9:1: M can't be ''MOOD_Calm'': it takes one of MOOD_Calm\n"
+         "10:1: M can't be 'EMood.MOOD_Calm': it takes one of MOOD_Calm\n"
+         "11:1: I can't be '99999999999': it takes a whole number up to 2147483647\n"
+         "12:1: R can't be '300': it takes 0 to 255"},
     };
     RunInCore(
         []

@@ -162,10 +162,7 @@ const TCHAR* UByteProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Port
     }
     if (!appIsDigit(*Buffer))
         return nullptr;
-    const INT Value = appAtoi(Buffer);
-    if (Value > 255)
-        GWarn->Logf(NAME_Warning, TEXT("ImportText: a byte can't hold %i"), Value);
-    *Data = BYTE(Value);
+    *Data = BYTE(appAtoi(Buffer));
     while (appIsDigit(*Buffer))
         Buffer++;
     return Buffer;
@@ -227,8 +224,6 @@ void UFloatProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE
 
 const TCHAR* UFloatProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
 {
-    if (!appIsDigit(*Buffer) && !appStrchr(TEXT("-+."), *Buffer))
-        GWarn->Logf(NAME_Warning, TEXT("ImportText: no number begins with '%c'"), *Buffer);
     *reinterpret_cast<FLOAT*>(Data) = appAtof(Buffer);
     while (!EndsValue(*Buffer))
         Buffer++;
