@@ -31,7 +31,10 @@ enum EObjectFlagBits : DWORD
     // The object is running a script function with the modifier "singular". Until this function ends, the
     // object ignores calls of all functions with this modifier.
     RF_InSingular = 0x00000020,
-    RF_CollectTag = 0x00000040,    // the object existed when the garbage collection began
+    RF_CollectTag = 0x00000040, // the object existed when the garbage collection began
+    // For a property: the user has changed its default value, and the package file may still contain the old one.
+    // Objects then store their values even if these equal the default.
+    RF_UnsavedDefault = 0x00000080,
     RF_NeedLoad = 0x00000200,      // the object's data hasn't been loaded yet
     RF_DropRefs = 0x00000400,      // the garbage collector sets references to the object to null
     RF_StateSwitched = 0x00001000, // detects that script in BeginState or EndState has changed the state

@@ -123,7 +123,7 @@ void UClass::ApplySettings()
 // is a static array, one element of the array.
 struct FElement
 {
-    const UProperty* Property;
+    UProperty* Property;
     INT Offset;
 
     UBOOL IsSame(const BYTE* A, const BYTE* B) const { return IsSameValue(Property, A + Offset, B + Offset); }
@@ -135,7 +135,7 @@ struct FElement
 static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL bConfig)
 {
     TArray<FElement> Changes;
-    for (const UProperty* P = bConfig ? Class->ConfigLink : Class->PropertyLink; P;
+    for (UProperty* P = bConfig ? Class->ConfigLink : Class->PropertyLink; P;
          P = bConfig ? P->ConfigLinkNext : P->PropertyLinkNext)
         for (INT i = 0; i < P->ArrayDim && !(P->PropertyFlags & (PROP_Native | PROP_Transient)); i++)
             if (const FElement Element{P, P->Offset + i * P->ElementSize}; !Element.IsSame(Old, New))
@@ -233,6 +233,8 @@ FDefaultsChange::~FDefaultsChange()
 // PackageConfig, which is saved with the package.
 void FDefaultsChange::Finish()
 {
+    for (const FElement& Element : FindChanges(Class, Old.GetData(), Class->Defaults.GetData(), 0))
+        Element.Property->SetFlags(RF_UnsavedDefault);
     if (Class->PackageConfig.Num())
         for (const FElement& Element : FindChanges(Class, Old.GetData(), Class->Defaults.GetData(), 1))
             Element.Copy(Class->PackageConfig.GetData(), Class->Defaults.GetData());

@@ -1,6 +1,6 @@
 // Property values in package files. A tag with the property's name, type and size precedes each value, so
 // that a class that has changed since can load matching values and skip the others. Values that equal the
-// defaults aren't stored.
+// defaults aren't stored, except in objects whose defaults the user has changed without saving them.
 
 #include "Core.h"
 
@@ -205,6 +205,9 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
     guard(SaveStream);
     BYTE* Defaults = DefaultsClass ? DefaultsClass->Defaults.GetData() : nullptr;
     const INT DefaultsSize = DefaultsClass ? DefaultsClass->Defaults.Num() : 0;
+    // Only objects store values that equal unsaved defaults. DefaultsClass is the class of an object, but the super
+    // class of a class.
+    const DWORD AlwaysStored = Struct == DefaultsClass ? RF_UnsavedDefault : 0;
     for (TFieldCursor<UProperty> It(Struct); It; ++It)
     {
         if (!It->ShouldSerializeValue(Ar))
@@ -218,7 +221,8 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
             Current.Index = i;
             const INT Position = It->Offset + i * It->ElementSize;
             BYTE* Default = Position + It->ElementSize <= DefaultsSize ? Defaults + Position : nullptr;
-            if (!Persistence && IsSameValue(*It, Data + Position, Default))
+            if (!Persistence && !(It->GetFlags() & AlwaysStored) &&
+                IsSameValue(*It, Data + Position, Default))
                 continue;
             // Only the first element of an array of booleans can be saved, because the tag of a boolean has
             // no room for an array index.

@@ -424,6 +424,9 @@ void FOpenPackages::Save(UPackage* Package, FString File)
         return;
     Files.Set(Package->GetName(), FOpenFile(File));
     Package->PackageFlags &= ~PKG_Edited;
+    if (!GetUnsaved(nullptr).Num())
+        for (FObjectCursor It(UProperty::StaticClass()); It; ++It)
+            It->ClearFlags(RF_UnsavedDefault);
     Editor.Windows->NotePackageSaved(Package);
     unguardf((TEXT("(%s)"), Package->GetName()));
 }

@@ -19,14 +19,16 @@ static FString DescribeVariables(AActor* Actor)
 {
     FString Text, Value;
     UClass* Class = Actor->GetClass();
+    BYTE* const Values = reinterpret_cast<BYTE*>(Actor);
     for (TFieldCursor<UProperty> It(Class); It; ++It)
     {
         if (!IsStoredInText(*It) || IsWrittenSeparately(*It))
             continue;
+        // ExportText leaves out values that equal the defaults, except if the values are their own defaults.
+        BYTE* const Defaults = It->GetFlags() & RF_UnsavedDefault ? Values : Class->Defaults.GetData();
         for (INT i = 0; i < It->ArrayDim; i++)
         {
-            if (!It->ExportText(i, Value, reinterpret_cast<BYTE*>(Actor), Class->Defaults.GetData(),
-                                PORT_Delimited | PORT_Exact))
+            if (!It->ExportText(i, Value, Values, Defaults, PORT_Delimited | PORT_Exact))
                 continue;
             const FString Index = It->ArrayDim > 1 ? FString::Printf(TEXT("(%i)"), i) : FString();
             Text += FString(TEXT(" ")) + It->GetName() + Index + TEXT("=") + Value;

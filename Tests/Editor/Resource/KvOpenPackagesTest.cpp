@@ -1,5 +1,6 @@
 // Saving packages and maps in the editor loses nothing of either.
 
+#include "KvMapText.h"
 #include "KvResourceTest.h"
 
 class FOpenPackagesTest : public FEditorResourceTest
@@ -76,6 +77,45 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
                 Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
                 EXPECT_EQ(GetWallTexture(), bSaves ? "Walls.Brick" : "bare");
             });
+    }
+}
+
+// Makes an actor's values the defaults of its class, but doesn't save the class. Its package then still has the old
+// defaults, so the map must store the values, although they equal the defaults in memory.
+TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
+{
+    GSys->Paths.AddItem(appFromHostPath((Scratch / "Maps/*.kv").string()));
+    const auto GetCandle = [&]
+    {
+        AActor* Candle = nullptr;
+        for (AActor* Actor : Editor->EditLevel->Actors)
+            if (Actor && FString(Actor->GetClass()->GetName()) == TEXT("Candle"))
+                Candle = Actor;
+        return Candle;
+    };
+    for (const UBOOL bSaves : {0, 1})
+    {
+        RunInChildProcess(
+            [&]
+            {
+                Run(TEXT("CLASS NEW NAME=Candle PACKAGE=Lights PARENT=Light"));
+                Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Lights FILE=@Maps/Lights.kv; ACTOR ADD CLASS=Candle"));
+                GetCandle()->LightBrightness = 220;
+                Run(TEXT("ACTOR SETASDEFAULT"));
+                EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)),
+                            testing::HasSubstr("LightBrightness=220"));
+                Warn.Answer = bSaves;
+                Run(TEXT("MAP SAVE FILE=@Maps/Cellar.kvnr"));
+            });
+        RunInChildProcess(
+            [&]
+            {
+                Run(TEXT("MAP LOAD FILE=@Maps/Cellar.kvnr"));
+                ASSERT_TRUE(GetCandle());
+                EXPECT_EQ(GetCandle()->LightBrightness, 220);
+                EXPECT_EQ(GetCandle()->GetClass()->GetDefaultActor()->LightBrightness == 220, bSaves);
+            });
+        std::filesystem::remove(Scratch / "Maps/Lights.kv");
     }
 }
 
