@@ -63,6 +63,12 @@ public:
     void AssignChosenObject(const TCHAR* ObjectPath) override { WProperties::AssignChosenObject(ObjectPath); }
     void FinishTyping() override { NotifyListeners(&FEditorWindows::FinishTyping); }
     void ShowMapFile(const FString& File) override { SetMapFilename(File); }
+    UBOOL AskToSave(const UPackage* Package, const FString& Question) override
+    {
+        const FString Warning = WarnOfOtherMaps(Package);
+        return Warning ? GDesktop->MessageBox(*(Question + Warning), TEXT("KalvexEd"), MESSAGEBOX_NoYes)
+                       : FEditorWindows::AskToSave(Package, Question);
+    }
     void NotePackageSaved(UPackage* Package) override { WarnIfPackageOfGame(Package); }
     void ForgetLevel() override { NotifyListeners(&FEditorWindows::ForgetLevel); }
     void ForgetBuilders() override { NotifyListeners(&FEditorWindows::ForgetBuilders); }

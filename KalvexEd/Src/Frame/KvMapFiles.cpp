@@ -113,6 +113,22 @@ UBOOL AskSaveChanges()
     unguard;
 }
 
+static UBOOL IsOfGame(const UPackage* Package)
+{
+    const TCHAR* Shipped = TEXT("KalvexEd.ini"); // the default settings, not those of the user
+    const TArray<FString> Names = SplitNames(GetSetting(TEXT("Start"), TEXT("Packages"), TEXT(""), Shipped));
+    return Package->DllHandle || Names.IndexOf(Package->GetName()) != INDEX_NONE;
+}
+
+FString WarnOfOtherMaps(const UPackage* Package)
+{
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (It->IsIn(Package) && IsOfGame(Package))
+            return FString(TEXT("\n\n")) +
+                   FString::Printf(LocalizeGeneral("ChangesOtherMaps", TEXT("KalvexEd")), Package->GetName());
+    return {};
+}
+
 // Asks whether to save changed packages. Called only when the editor closes, because opening another map
 // keeps the changes in packages.
 static UBOOL AskSavePackages()
@@ -121,10 +137,14 @@ static UBOOL AskSavePackages()
     const TArray<UPackage*> Packages = GEditor->GetUnsavedPackages();
     if (!Packages.Num())
         return 1;
-    FString Names;
+    FString Names, Warnings;
     for (const UPackage* Package : Packages)
+    {
         AddName(Names, Package->GetName(), TEXT(", "));
-    const FString Question = FString(LocalizeQuery("SavePackages", TEXT("KalvexEd"))) + TEXT("\n\n") + Names;
+        Warnings += WarnOfOtherMaps(Package);
+    }
+    const FString Question =
+        FString(LocalizeQuery("SavePackages", TEXT("KalvexEd"))) + TEXT("\n\n") + Names + Warnings;
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
         return !GIsRequestingExit;
     for (const UPackage* Package : Packages)
@@ -138,10 +158,8 @@ void WarnIfPackageOfGame(const UPackage* Package)
 {
     guard(WarnIfPackageOfGame);
     static TArray<FString> Warned;
-    const TCHAR* Shipped = TEXT("KalvexEd.ini"); // the default settings, not those of the user
-    const TArray<FString> Names = SplitNames(GetSetting(TEXT("Start"), TEXT("Packages"), TEXT(""), Shipped));
     const FString Name = Package->GetName();
-    if ((!Package->DllHandle && Names.IndexOf(Name) == INDEX_NONE) || Warned.IndexOf(Name) != INDEX_NONE)
+    if (!IsOfGame(Package) || Warned.IndexOf(Name) != INDEX_NONE)
         return;
     Warned.AddItem(Name);
     GDesktop->MessageBox(*FString::Printf(LocalizeGeneral("PackageOfGame", TEXT("KalvexEd")), *Name),

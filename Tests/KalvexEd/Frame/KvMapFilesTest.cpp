@@ -282,6 +282,36 @@ TEST_F(FMapFilesTest, SavingAPackageOfTheGameTellsThatNewVersionsReplaceIt)
         });
 }
 
+// Whoever only presses Enter while he saves a map doesn't change the lights of all other maps.
+TEST_F(FMapFilesTest, ClassesOfTheGameAreSavedOnlyIfTheUserSaysYes)
+{
+    Run(
+        [&]
+        {
+            UseGameCopy(Scratch);
+            SetMapFilename(MapName());
+            Change();
+            GEditor->Exec(TEXT("ACTOR SETASDEFAULT"));
+            for (const char* Key : {"Return", "Y"})
+            {
+                ASSERT_EQ(GEditor->GetUnsavedPackages().Num(), 1);
+                std::string Question, Note;
+                FUser::InNextDialog(
+                    [&](const FUser& Dialog)
+                    {
+                        Question = Dialog.GetTexts();
+                        FUser::Key(Key);
+                    });
+                if (*Key == 'Y')
+                    AnswerNote(Note);
+                EXPECT_TRUE(SaveMap());
+                EXPECT_THAT(Question,
+                            testing::HasSubstr("Engine belongs to the game: saving it changes other maps"));
+            }
+            EXPECT_EQ(GEditor->GetUnsavedPackages().Num(), 0);
+        });
+}
+
 TEST_F(FMapFilesTest, ImportDialogsSetTheOptionsOfTheCommand)
 {
     std::ofstream(Scratch / "Part.t3d") << "text";
