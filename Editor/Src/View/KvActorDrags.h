@@ -29,5 +29,7 @@ protected:
     void Complete() override;
 
 private:
+    void KeepSidesOnGrid();
+
     UBOOL bRecorded = 0;
 };

@@ -9,39 +9,44 @@ FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(I
 {
     Moving = GetSelected(Editor.EditLevel);
     const FViewProjection Projection(Start.Viewport);
-    const FVector Axes = Projection.bOrtho ? Projection.GetPlaneAxes() : FVector(1.f);
     FLOAT Best = FLT_MAX;
     for (AActor* Actor : Moving)
     {
-        // Of a brush, prefers the corners on the grid, so that they stay there. But if the drag snaps to
-        // corners of the level, the user chooses which corner snaps.
-        struct
-        {
-            FLOAT Distance = FLT_MAX;
-            FVector Point;
-        } Nearest{FLT_MAX, Actor->Location}, OnGrid;
         const auto Try = [&](const FVector& Point)
         {
             const FVector Seen = Projection.ToPicture(Point);
             const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
-            if (Distance < Nearest.Distance)
-                Nearest = {Distance, Point};
-            if (Distance < OnGrid.Distance && Editor.SnapFlags == SNAP_Grid &&
-                ((Point - Point.GridSnap(Editor.DragGrid)) * Axes).IsNearlyZero())
-                OnGrid = {Distance, Point};
+            if (Distance >= Best && iGrabbed != INDEX_NONE)
+                return;
+            Best = Distance;
+            GrabbedPoint = Point;
+            iGrabbed = INT(OldStates.size());
         };
         if (HasShape(Actor))
             ForEachCorner(Actor, Try);
         else
             Try(Actor->Location);
-        if (Nearest.Distance < Best || iGrabbed == INDEX_NONE)
-        {
-            Best = Nearest.Distance;
-            GrabbedPoint = OnGrid.Distance < FLT_MAX ? OnGrid.Point : Nearest.Point;
-            iGrabbed = INT(OldStates.size());
-        }
         OldStates.push_back({Actor, Actor->Location, Actor->Rotation, FBuildInputs(Actor)});
     }
+    if (iGrabbed != INDEX_NONE && HasShape(Moving(iGrabbed)) && Editor.SnapFlags == SNAP_Grid)
+        KeepSidesOnGrid();
+}
+
+// Columns and doorways have corners between grid points, but their sides are on the grid. If such a corner snapped,
+// the sides would leave the grid. So a coordinate of the corner that isn't on the grid is replaced by that of a side.
+void FActorDrag::KeepSidesOnGrid()
+{
+    FBox Box(0);
+    ForEachCorner(Moving(iGrabbed), [&](const FVector& Corner) { Box += Corner; });
+    const auto IsOnGrid = [&](const FVector& Point, INT Axis)
+    {
+        const FVector Distance = Point - Point.GridSnap(Editor.DragGrid);
+        return std::abs(Distance.Component(Axis)) < 0.01f;
+    };
+    for (const FVector& Sides : {Box.Min, Box.Max})
+        for (INT i = 0; i < 3; i++)
+            if (!IsOnGrid(GrabbedPoint, i) && IsOnGrid(Sides, i))
+                GrabbedPoint.Component(i) = Sides.Component(i);
 }
 
 UBOOL FActorDrag::Record()
