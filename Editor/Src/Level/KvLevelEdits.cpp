@@ -21,19 +21,22 @@ TArray<AActor*> FindActors(ULevel* Level, const FString& Name, const FString& Ev
 
 // ---- Scaling light brightness ------------------------------------------------------------------------------
 
-void ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
+UBOOL ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
 {
     guard(ScaleLights);
+    UBOOL bFound = 0;
     FUndoStep Step(Editor.UndoTracker, TEXT("Scale Lights"));
     for (AActor* Actor : Editor.EditLevel->Actors)
     {
         if (!Actor || !Actor->bSelected || !Actor->LightRadius)
             continue;
+        bFound = 1;
         const SQWORD Old = Actor->LightBrightness, More = bPercent ? Amount * Old / 100 : Amount;
         Actor->Modify();
         Actor->LightBrightness = BYTE(Clamp<SQWORD>(Old + More, 0, 255));
     }
     Step.Keep();
+    return bFound;
     unguard;
 }
 

@@ -134,7 +134,8 @@ public:
     void OnOk() override
     {
         guard(WDlgScaleLights::OnOk);
-        ScaleLights(*GEditor, appAtoi(*ValueEdit.GetText()), !LiteralCheck.IsChecked());
+        if (!ScaleLights(*GEditor, appAtoi(*ValueEdit.GetText()), !LiteralCheck.IsChecked()))
+            ShowError(TEXT("No light is selected"));
         GEditor->NoteLevelChange(GEditor->EditLevel);
         unguard;
     }

@@ -56,12 +56,12 @@ TEST_F(FLevelEditsTest, LightsAreScaled)
     for (const auto& Case : Cases)
     {
         Light->LightBrightness = BYTE(Case.Brightness);
-        ScaleLights(*Editor, Case.Amount, Case.bPercent);
+        EXPECT_TRUE(ScaleLights(*Editor, Case.Amount, Case.bPercent));
         EXPECT_EQ(Light->LightBrightness, Case.Expected) << Case.Brightness << " " << Case.Amount;
     }
     EXPECT_EQ(Other->LightBrightness, OldOther);
     Light->bSelected = 0;
-    ScaleLights(*Editor, 7, 0);
+    EXPECT_FALSE(ScaleLights(*Editor, 7, 0));
     EXPECT_EQ(Light->LightBrightness, 0);
 }
 

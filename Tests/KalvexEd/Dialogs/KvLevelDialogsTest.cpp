@@ -68,6 +68,14 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLightsScaled)
             Scale.Press(ID_Ok);
             EXPECT_EQ(Light->LightBrightness, 144);
             EXPECT_TRUE(GDlgScaleLights->IsVisible());
+            GEditor->Exec(TEXT("SELECT NONE"));
+            FUser::InNextDialog(
+                [](const FUser& Message)
+                {
+                    EXPECT_TRUE(Message.Shows("No light is selected"));
+                    Message.PressText("OK");
+                });
+            Scale.Press(ID_Ok);
 
             FUser(*GEditorFrame).Choose(CMD_SearchActors);
             Search.Type(ID_NameEdit, "light");
