@@ -23,6 +23,9 @@ private:
     UClass* const Class;
 };
 
+// Returns whether the user has changed default values of this class or a super class, and hasn't saved that class.
+CORE_API UBOOL HasUnsavedDefaults(const UClass* Class);
+
 // Updates objects and subclasses after a change of a class's default values. Create an FDefaultsChange before
 // you change the values, and call Finish afterwards: all objects and subclasses that had the old values get
 // the new ones.

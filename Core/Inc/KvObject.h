@@ -32,8 +32,9 @@ enum EObjectFlagBits : DWORD
     // object ignores calls of all functions with this modifier.
     RF_InSingular = 0x00000020,
     RF_CollectTag = 0x00000040, // the object existed when the garbage collection began
-    // For a property: the user has changed its default value, and the package file may still contain the old one.
-    // Objects then store their values even if these equal the default.
+    // For a class: the user has changed default values, and the package file still contains the old ones. For a
+    // property: its default value was changed in such a class. Objects of the class then store the property's value even
+    // if it equals the default (see HasUnsavedDefaults).
     RF_UnsavedDefault = 0x00000080,
     RF_NeedLoad = 0x00000200,      // the object's data hasn't been loaded yet
     RF_DropRefs = 0x00000400,      // the garbage collector sets references to the object to null

@@ -214,6 +214,13 @@ void PropagateDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE
     unguardf((TEXT("(%s)"), Class->GetFullName()));
 }
 
+UBOOL HasUnsavedDefaults(const UClass* Class)
+{
+    while (Class && !(Class->GetFlags() & RF_UnsavedDefault))
+        Class = Class->GetSuperClass();
+    return Class != nullptr;
+}
+
 FDefaultsChange::FDefaultsChange(UClass* InClass) : Class(InClass)
 {
     Old.AddZeroed(Class->Defaults.Num());
@@ -234,7 +241,10 @@ FDefaultsChange::~FDefaultsChange()
 void FDefaultsChange::Finish()
 {
     for (const FElement& Element : FindChanges(Class, Old.GetData(), Class->Defaults.GetData(), 0))
+    {
         Element.Property->SetFlags(RF_UnsavedDefault);
+        Class->SetFlags(RF_UnsavedDefault);
+    }
     if (Class->PackageConfig.Num())
         for (const FElement& Element : FindChanges(Class, Old.GetData(), Class->Defaults.GetData(), 1))
             Element.Copy(Class->PackageConfig.GetData(), Class->Defaults.GetData());

@@ -3,6 +3,7 @@
 // defaults aren't stored, except in objects whose defaults the user has changed without saving them.
 
 #include "Core.h"
+#include "KvClassDefaults.h"
 
 // ---- Property tags -----------------------------------------------------------------------------------------
 
@@ -207,7 +208,8 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
     const INT DefaultsSize = DefaultsClass ? DefaultsClass->Defaults.Num() : 0;
     // Only objects store values that equal unsaved defaults. DefaultsClass is the class of an object, but the super
     // class of a class.
-    const DWORD AlwaysStored = Struct == DefaultsClass ? RF_UnsavedDefault : 0;
+    const DWORD AlwaysStored =
+        Struct == DefaultsClass && HasUnsavedDefaults(DefaultsClass) ? RF_UnsavedDefault : 0;
     for (TFieldCursor<UProperty> It(Struct); It; ++It)
     {
         if (!It->ShouldSerializeValue(Ar))

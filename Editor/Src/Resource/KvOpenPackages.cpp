@@ -424,8 +424,8 @@ void FOpenPackages::Save(UPackage* Package, FString File)
         return;
     Files.Set(Package->GetName(), FOpenFile(File));
     Package->PackageFlags &= ~PKG_Edited;
-    if (!GetUnsaved(nullptr).Num())
-        for (FObjectCursor It(UProperty::StaticClass()); It; ++It)
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (It->IsIn(Package))
             It->ClearFlags(RF_UnsavedDefault);
     Editor.Windows->NotePackageSaved(Package);
     unguardf((TEXT("(%s)"), Package->GetName()));

@@ -1,5 +1,6 @@
 // Writes levels as map texts.
 
+#include "KvClassDefaults.h"
 #include "KvMapPolygon.h"
 
 UBOOL IsStoredInText(const UProperty* Property)
@@ -20,12 +21,13 @@ static FString DescribeVariables(AActor* Actor)
     FString Text, Value;
     UClass* Class = Actor->GetClass();
     BYTE* const Values = reinterpret_cast<BYTE*>(Actor);
+    const DWORD AlwaysStored = HasUnsavedDefaults(Class) ? RF_UnsavedDefault : 0;
     for (TFieldCursor<UProperty> It(Class); It; ++It)
     {
         if (!IsStoredInText(*It) || IsWrittenSeparately(*It))
             continue;
         // ExportText leaves out values that equal the defaults, except if the values are their own defaults.
-        BYTE* const Defaults = It->GetFlags() & RF_UnsavedDefault ? Values : Class->Defaults.GetData();
+        BYTE* const Defaults = It->GetFlags() & AlwaysStored ? Values : Class->Defaults.GetData();
         for (INT i = 0; i < It->ArrayDim; i++)
         {
             if (!It->ExportText(i, Value, Values, Defaults, PORT_Delimited | PORT_Exact))

@@ -25,6 +25,14 @@ protected:
             Ask(TEXT("OBJ"), *FString::Printf(TEXT("QUERY TYPE=Texture PACKAGE=%s"), Package));
         return Names ? std::count(*Names, *Names + Names.Len(), ' ') + 1 : 0;
     }
+    AActor* FindLast(const TCHAR* Class) const
+    {
+        AActor* Found = nullptr;
+        for (AActor* Actor : Editor->EditLevel->Actors)
+            if (Actor && FString(Actor->GetClass()->GetName()) == Class)
+                Found = Actor;
+        return Found;
+    }
 };
 
 // The files are made in another process, so that their objects aren't loaded in this one.
@@ -81,18 +89,12 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
 }
 
 // Makes an actor's values the defaults of its class, but doesn't save the class. Its package then still has the old
-// defaults, so the map must store the values, although they equal the defaults in memory.
+// defaults, so the map must store the values, although they equal the defaults in memory. This is also the case after the
+// class was compiled.
 TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
 {
     GSys->Paths.AddItem(appFromHostPath((Scratch / "Maps/*.kv").string()));
-    const auto GetCandle = [&]
-    {
-        AActor* Candle = nullptr;
-        for (AActor* Actor : Editor->EditLevel->Actors)
-            if (Actor && FString(Actor->GetClass()->GetName()) == TEXT("Candle"))
-                Candle = Actor;
-        return Candle;
-    };
+    const auto GetCandle = [&] { return FindLast(TEXT("Candle")); };
     for (const UBOOL bSaves : {0, 1})
     {
         RunInChildProcess(
@@ -102,6 +104,9 @@ TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
                 Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Lights FILE=@Maps/Lights.kv; ACTOR ADD CLASS=Candle"));
                 GetCandle()->LightBrightness = 220;
                 Run(TEXT("ACTOR SETASDEFAULT"));
+                Editor->Set(TEXT("SCRIPT"), TEXT("Candle"),
+                            TEXT("class Candle expands Light;\nedit int Wax;"));
+                Run(TEXT("SCRIPT MAKE"));
                 EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)),
                             testing::HasSubstr("LightBrightness=220"));
                 Warn.Answer = bSaves;
@@ -117,6 +122,46 @@ TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
             });
         std::filesystem::remove(Scratch / "Maps/Lights.kv");
     }
+}
+
+// Values of a class whose new defaults are saved aren't stored in the map, even if another class has unsaved ones. So the
+// actors follow later changes of their class.
+TEST_F(FOpenPackagesTest, ActorsFollowSavedDefaults)
+{
+    GSys->Paths.AddItem(appFromHostPath((Scratch / "Maps/*.kv").string()));
+    const auto SetDefault = [&](const TCHAR* Class, BYTE Brightness)
+    {
+        Run(*FString::Printf(TEXT("SELECT NONE; ACTOR ADD CLASS=%s"), Class));
+        FindLast(Class)->LightBrightness = Brightness;
+        Run(TEXT("ACTOR SETASDEFAULT"));
+    };
+    RunInChildProcess(
+        [&]
+        {
+            Run(TEXT("CLASS NEW NAME=Candle PACKAGE=Lights PARENT=Light; "
+                     "CLASS NEW NAME=Brazier PACKAGE=Fires PARENT=Light; "
+                     "OBJ SAVEPACKAGE PACKAGE=Fires FILE=@Maps/Fires.kv"));
+            SetDefault(TEXT("Candle"), 220);
+            SetDefault(TEXT("Brazier"), 150);
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Lights FILE=@Maps/Lights.kv"));
+            Warn.Answer = 0;
+            Run(TEXT("MAP SAVE FILE=@Maps/Cellar.kvnr"));
+        });
+    RunInChildProcess(
+        [&]
+        {
+            Run(TEXT("CLASS LOAD FILE=@Maps/Lights.kv"));
+            SetDefault(TEXT("Candle"), 100);
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Lights FILE=@Maps/Lights.kv"));
+        });
+    RunInChildProcess(
+        [&]
+        {
+            Run(TEXT("MAP LOAD FILE=@Maps/Cellar.kvnr"));
+            ASSERT_TRUE(FindLast(TEXT("Candle")) && FindLast(TEXT("Brazier")));
+            EXPECT_EQ(FindLast(TEXT("Candle"))->LightBrightness, 100);
+            EXPECT_EQ(FindLast(TEXT("Brazier"))->LightBrightness, 150);
+        });
 }
 
 // If a package can't be saved, the map isn't saved either, and the user is told so.
