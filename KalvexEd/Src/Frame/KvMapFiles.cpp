@@ -123,7 +123,7 @@ static UBOOL IsOfGame(const UPackage* Package)
 FString WarnOfOtherMaps(const UPackage* Package)
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (It->IsIn(Package) && IsOfGame(Package))
+        if (It->IsIn(Package) && (It->GetFlags() & RF_UnsavedDefault) && IsOfGame(Package))
             return FString(TEXT("\n\n")) +
                    FString::Printf(LocalizeGeneral("ChangesOtherMaps", TEXT("KalvexEd")), Package->GetName());
     return {};

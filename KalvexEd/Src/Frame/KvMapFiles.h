@@ -10,8 +10,8 @@ UBOOL AskSaveChanges();
 // failed or was cancelled.
 UBOOL ConfirmExit();
 
-// Returns a warning for the question whether to save this package. It is empty unless the package has classes of
-// the game, which other maps use, too.
+// Returns a warning for the question whether to save this package. It is empty unless the user has changed default
+// values of the game's classes, which other maps use, too.
 FString WarnOfOtherMaps(const UPackage* Package);
 
 // After a package was saved: if it belongs to the game, tells the user once that new versions replace it.

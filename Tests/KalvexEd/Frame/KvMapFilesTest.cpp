@@ -283,7 +283,7 @@ TEST_F(FMapFilesTest, SavingAPackageOfTheGameTellsThatNewVersionsReplaceIt)
 }
 
 // Whoever only presses Enter while he saves a map doesn't change the lights of all other maps.
-TEST_F(FMapFilesTest, ClassesOfTheGameAreSavedOnlyIfTheUserSaysYes)
+TEST_F(FMapFilesTest, DefaultsOfTheGameAreSavedOnlyIfTheUserSaysYes)
 {
     Run(
         [&]
@@ -291,6 +291,7 @@ TEST_F(FMapFilesTest, ClassesOfTheGameAreSavedOnlyIfTheUserSaysYes)
             UseGameCopy(Scratch);
             SetMapFilename(MapName());
             Change();
+            GEditor->EditLevel->Actors.Last()->LightBrightness = 100;
             GEditor->Exec(TEXT("ACTOR SETASDEFAULT"));
             for (const char* Key : {"Return", "Y"})
             {
@@ -308,6 +309,16 @@ TEST_F(FMapFilesTest, ClassesOfTheGameAreSavedOnlyIfTheUserSaysYes)
                 EXPECT_THAT(Question,
                             testing::HasSubstr("Engine belongs to the game: saving it changes other maps"));
             }
+            EXPECT_EQ(GEditor->GetUnsavedPackages().Num(), 0);
+
+            // But the game needs changed scripts to play the map, and Enter saves them.
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Crate"));
+            GEditor->Set(TEXT("SCRIPT"), TEXT("Crate"), TEXT("class Crate expands Decoration;"));
+            EXPECT_EQ(GEditor->GetUnsavedPackages().Num(), 1);
+            std::string Note;
+            FUser::InNextDialog([](const FUser&) { FUser::Key("Return"); });
+            AnswerNote(Note);
+            EXPECT_TRUE(SaveMap());
             EXPECT_EQ(GEditor->GetUnsavedPackages().Num(), 0);
         });
 }
