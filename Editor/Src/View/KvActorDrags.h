@@ -29,7 +29,7 @@ protected:
     void Complete() override;
 
 private:
-    void KeepSidesOnGrid();
+    void KeepCornersOnGrid();
 
     UBOOL bRecorded = 0;
 };

@@ -29,24 +29,26 @@ FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(I
         OldStates.push_back({Actor, Actor->Location, Actor->Rotation, FBuildInputs(Actor)});
     }
     if (iGrabbed != INDEX_NONE && HasShape(Moving(iGrabbed)) && Editor.SnapFlags == SNAP_Grid)
-        KeepSidesOnGrid();
+        KeepCornersOnGrid();
 }
 
-// Columns and doorways have corners between grid points, but their sides are on the grid. If such a corner snapped,
-// the sides would leave the grid. So a coordinate of the corner that isn't on the grid is replaced by that of a side.
-void FActorDrag::KeepSidesOnGrid()
+// If the grabbed corner is between grid points, it must not snap to the grid when other corners are there: they would leave
+// it. Columns and doorways have no corner on the grid, but their sides are there. So each coordinate of the corner that
+// isn't on the grid is replaced by one that is.
+void FActorDrag::KeepCornersOnGrid()
 {
-    FBox Box(0);
-    ForEachCorner(Moving(iGrabbed), [&](const FVector& Corner) { Box += Corner; });
-    const auto IsOnGrid = [&](const FVector& Point, INT Axis)
+    const auto IsOnGrid = [this](const FVector& Point, INT Axis)
     {
         const FVector Distance = Point - Point.GridSnap(Editor.DragGrid);
         return std::abs(Distance.Component(Axis)) < 0.01f;
     };
-    for (const FVector& Sides : {Box.Min, Box.Max})
-        for (INT i = 0; i < 3; i++)
-            if (!IsOnGrid(GrabbedPoint, i) && IsOnGrid(Sides, i))
-                GrabbedPoint.Component(i) = Sides.Component(i);
+    ForEachCorner(Moving(iGrabbed),
+                  [&](const FVector& Corner)
+                  {
+                      for (INT i = 0; i < 3; i++)
+                          if (!IsOnGrid(GrabbedPoint, i) && IsOnGrid(Corner, i))
+                              GrabbedPoint.Component(i) = Corner.Component(i);
+                  });
 }
 
 UBOOL FActorDrag::Record()

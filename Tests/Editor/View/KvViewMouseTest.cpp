@@ -197,20 +197,24 @@ TEST_F(FViewMouseTest, BrushesWithCornersOnTheGridStayThere)
     Drag(View, ProjectPoint(View, FVector(117, 2, 0)), ProjectPoint(View, FVector(147, -40, 0)));
     EXPECT_EQ(Builder->Location, FVector(32, -48, 0));
 
-    // A column has no corners on the grid, but its sides are there, and stay there. A box of 100 units gets a corner on the
-    // grid, so that it can be placed beside other rooms.
+    // A column has no corners on the grid, but its sides are there, and stay there. The same applies to the top of a tent. A
+    // box of 100 units gets a corner on the grid, so that it can be placed beside other rooms.
     constexpr FLOAT Short = 27;
     Outline.Empty();
     for (const FVector& Corner :
          {FVector(64, -Short, 0), FVector(64, Short, 0), FVector(Short, 64, 0), FVector(-Short, 64, 0),
           FVector(-64, Short, 0), FVector(-64, -Short, 0), FVector(-Short, -64, 0), FVector(Short, -64, 0)})
         Outline.AddItem(Corner);
+    TArray<FVector> Tent;
+    for (const FVector& Corner : {FVector(-50, 0, 0), FVector(50, 0, 0), FVector(0, 0, 64)})
+        Tent.AddItem(Corner);
     const struct
     {
         TArray<FPoly> Shape;
         FVector Grabbed, Location;
     } Cases[] = {
         {MakePrism(Outline, FVector(0, 0, 64)), FVector(64, Short, 0), FVector(32, -48, 0)},
+        {MakePrism(Tent, FVector(0, 64, 0)), FVector(50, 64, 0), FVector(32, -48, 0)},
         {MakeBox(FVector(-50, -50, 0), FVector(50, 50, 64)), FVector(50, 50, 0), FVector(30, -50, 0)}};
     for (const auto& [Shape, Grabbed, Location] : Cases)
     {
