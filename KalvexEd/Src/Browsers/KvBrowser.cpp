@@ -180,10 +180,11 @@ void WBrowser::LoadPackages(const TArray<FString>& Files)
             GWarn->StatusUpdatef(i, Files.Num(), TEXT("Loading %s"), *appToDisplayPath(Files(i)));
             FStringOutputDevice Answer; // such as that a class package is open already
             if (const FString Error = ExecFile(Kind.Files->LoadCommand, Files(i), FString(), Answer))
-                Messages += Error + TEXT("\n");
+                AddName(Messages, Error, TEXT("\n"));
             else
             {
-                Messages += Answer;
+                if (Answer)
+                    AddName(Messages, Answer, TEXT("\n"));
                 AddRecentFile(Files(i));
                 Shown = Kind.Files->bShowsFirst && Shown ? Shown : Files(i);
             }

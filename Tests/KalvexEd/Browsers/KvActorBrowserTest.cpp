@@ -55,9 +55,11 @@ TEST_F(FActorBrowserTest, TheTreeSelectsAndOpensClasses)
     RunInBrowser(
         [](const FUser& User)
         {
-            AnswerMessage("VGame is open already. To load its file again, restart the editor.");
+            AnswerMessage("VGame is open already. To load its file again, restart the editor.\n"
+                          "Engine is open already. To load its file again, restart the editor.");
             TArray<FString> Files;
             Files.AddItem(TEXT("VGame.kv"));
+            Files.AddItem(TEXT("Engine.kv"));
             GBrowserActor->LoadPackages(Files);
 
             EXPECT_THAT(User.GetList(ID_ClassTree), ElementsAre("Actor"));
