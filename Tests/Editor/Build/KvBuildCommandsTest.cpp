@@ -663,6 +663,17 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
     Run(TEXT("MAP LOAD FILE=@BeforeRedo.kvnr"));
     EXPECT_EQ(CountLitSurfaces(), NumLit);
+
+    // The hall also keeps its light when saving builds a hidden wall there.
+    SetBox(FVector(100, -2900, 20000), FVector(110, 2900, 20200));
+    Run(TEXT("BRUSH ADD"));
+    AActor* Wall = Editor->EditLevel->Actors.Last();
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light; ACTOR DUPLICATE; ACTOR DUPLICATE; SELECT NONE"));
+    Wall->bSelected = 1;
+    Run(TEXT("ACTOR HIDE SELECTED; MAP REBUILD VISIBLEONLY=1; LIGHT APPLY"));
+    EXPECT_EQ(CountLitSurfaces(), NumLit);
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_EQ(CountLitSurfaces(), NumLit);
 }
 
 // After a change whose light would have taken too long, the surfaces are bright. Further changes must not be slow.
