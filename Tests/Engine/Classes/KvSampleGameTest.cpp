@@ -966,7 +966,8 @@ TEST_F(FSampleGameTest, ALiftBringsItsRiderDownThroughItsTrigger)
     EXPECT_LT(Hero->Location.Z, 60);
 }
 
-// Only its trigger starts the lift. The player rides up, jumps down again into the trigger, and waits there.
+// Only its trigger starts the lift. The player misses it the first time. Later he rides up, jumps down again into the
+// trigger, and waits there.
 TEST_F(FSampleGameTest, ALiftComesBackToWhoWaitsInItsTrigger)
 {
     AMover* Lift = nullptr;
@@ -988,6 +989,11 @@ TEST_F(FSampleGameTest, ALiftComesBackToWhoWaitsInItsTrigger)
     };
     const auto Reaches = [&](FLOAT Height)
     { return RunUntil(Level, 5, [&] { return std::fabs(Lift->Location.Z - Height) < 0.1f; }); };
+    Place(FVector(200, 128, 42));
+    EXPECT_TRUE(Reaches(124));
+    EXPECT_TRUE(Reaches(4));
+    Place(FVector(300, 128, 42));
+    Level.Run(1, 1 / 30.f);
     for (const FLOAT LiftHeight : {124.f, 60.f}) // when the player jumps down
     {
         Place(FVector(128, 128, 51));
