@@ -372,6 +372,37 @@ TEST_F(FSampleGameTest, AProwlerGetsThroughDoorsThatTurn)
         }
 }
 
+// Monsters run through the leaf of a door that turns. One of them is still in it when the door has closed: it could neither
+// see nor walk out of there.
+TEST_F(FSampleGameTest, ADoorThatHasClosedOnAMonsterOpensAgain)
+{
+    AMover* Door = nullptr;
+    FTestLevel Level(Engine, {TEXT("####"), TEXT("#A.#"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Door = Room.AddMover(FVector(128, 160, 64), FVector(64, 4, 64),
+                                              FindClass(TEXT("VGame.Gate")));
+                         Door->PrePivot.X = -64; // the hinge
+                         Door->Location.X = Door->KeyBase.X = 64;
+                         Door->KeyOffsets[1] = FVector(0, 0, 0);
+                         Door->KeyTurns[1] = FRotator(0, 16384, 0);
+                     });
+    APawn* Monster = SpawnProwler(Level, 'A');
+    Monster->GotoState(NAME_None);
+    const auto IsClosed = [&] { return Door->Rotation.Yaw == 0; };
+    const auto IsOpen = [&] { return Door->Rotation.Yaw == 16384; };
+    Door->eventTrigger(nullptr, nullptr);
+    EXPECT_TRUE(RunUntil(Level, 2, IsOpen));
+    Door->eventBump(Monster);
+    ASSERT_TRUE(Level->FarMoveActor(Monster, FVector(150, 160, 42)));
+    EXPECT_TRUE(RunUntil(Level, 6, IsClosed));
+    EXPECT_TRUE(RunUntil(Level, 3, IsOpen));
+    ASSERT_TRUE(Level->FarMoveActor(Monster, Level.GetPlace('A') + FVector(0, 0, 42)));
+    EXPECT_TRUE(RunUntil(Level, 6, IsClosed));
+    EXPECT_FALSE(RunUntil(Level, 3, IsOpen));
+    EXPECT_TRUE(Door->bBlockActors);
+}
+
 // The player stands below the edge of a platform. The prowler's path leads back from there.
 TEST_F(FSampleGameTest, AProwlerStrikesDownFromAnEdge)
 {
