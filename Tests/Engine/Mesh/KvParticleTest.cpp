@@ -80,15 +80,19 @@ TEST_F(FParticleTest, ABurstEndsItself)
     EXPECT_TRUE(Unseen->bDeleteMe);
 }
 
+// The second burst comes from a game that was saved by an older version.
 TEST_F(FParticleTest, ABurstWaitsForItsTrigger)
 {
-    AParticleFX* Burst = MakeSystem(
-        TEXT("TotalParticles=10\nEmitRate=(Base=5,Rand=5)\nParticleLifetime=(Base=1)\nbEmitting=False"));
-    EXPECT_EQ(RunInView(Burst, 10, 0.1f).second, 0);
-    ASSERT_FALSE(Burst->bDeleteMe);
-    Burst->eventTrigger(nullptr, nullptr);
-    EXPECT_GT(RunInView(Burst, 4, 0.1f).second, 3);
-    EXPECT_TRUE(Burst->bDeleteMe);
+    for (const TCHAR* Rate : {TEXT("(Base=5,Rand=5)"), TEXT("(Base=-5,Rand=-5)")})
+    {
+        AParticleFX* Burst = MakeSystem(*FString::Printf(
+            TEXT("TotalParticles=10\nEmitRate=%s\nParticleLifetime=(Base=1)\nbEmitting=False"), Rate));
+        EXPECT_EQ(RunInView(Burst, 10, 0.1f).second, 0);
+        ASSERT_FALSE(Burst->bDeleteMe);
+        Burst->eventTrigger(nullptr, nullptr);
+        EXPECT_GT(RunInView(Burst, 4, 0.1f).second, 3);
+        EXPECT_TRUE(Burst->bDeleteMe);
+    }
 }
 
 // Particles must appear even if each of them dies before the next one is born.
