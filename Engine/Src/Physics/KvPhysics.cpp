@@ -78,7 +78,7 @@ static void MoveActor(AActor* Actor, FLOAT DeltaSeconds)
         Actor->PrevLocation = Actor->Location;
         Actor->physMovingBrush(DeltaSeconds);
         Actor->Velocity = (Actor->Location - Actor->PrevLocation) / DeltaSeconds;
-        if (Actor->XLevel->BrushTracker)
+        if (Actor->XLevel->BrushTracker && Actor->IsMovingBrush())
             Actor->XLevel->BrushTracker->Update(Actor); // walls are where sight and sound end
         break;
     default: break;
