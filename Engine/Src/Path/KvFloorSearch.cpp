@@ -55,13 +55,11 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
 
 constexpr FLOAT WAY_Range = 600;
 
-// Tests whether a pawn can go straight from one place to another that isn't far away. Returns what it must be able to do
-// on the way, as EReachFlags, or 0 if there is no way.
-INT FPathBuilder::IsWayTo(const FVector& Goal, const FVector& Start)
+// Returns whether a pawn can go straight from one place to another that isn't far away.
+UBOOL FPathBuilder::IsWayTo(const FVector& Goal, const FVector& Start)
 {
-    return (Start - Goal).SizeSquared() < WAY_Range * WAY_Range && IsClear(Start, Goal)
-               ? TestReach(Start, Goal)
-               : 0;
+    return (Start - Goal).SizeSquared() < WAY_Range * WAY_Range && IsClear(Start, Goal) &&
+           TestReach(Start, Goal);
 }
 
 UBOOL FPathBuilder::IsWayBetween(const FVector& A, const FVector& B)
@@ -208,9 +206,11 @@ void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
     constexpr INT MaxTests = 8;
     const FVector Landing = Scout->Location;
     const INT OldArea = Search.GetArea(Landing); // 0 if the floor is new
+    // Players can also fall deeper than IsWayTo tests, such as from a tower where they start.
+    const UBOOL bDeep = !OldArea && Ledge.Location.Z - Landing.Z > WAY_Range;
     if (OldArea == Ledge.Area || Search.Joins.contains({Ledge.Area, OldArea}) ||
         (OldArea && Search.NumJoinTests[{Ledge.Area, OldArea}]++ >= MaxTests) ||
-        !IsWayTo(Landing, Ledge.Location))
+        (!bDeep && !IsWayTo(Landing, Ledge.Location)))
         return;
     if (!OldArea)
     {
@@ -223,7 +223,7 @@ void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
     const auto IsOnFloor = [&](const ANavigationPoint* Point)
     {
         return ValidNode(nullptr, Point) && IsWayBetween(Landing, Point->Location) &&
-               IsWayTo(Point->Location, Ledge.Location);
+               (bDeep || IsWayTo(Point->Location, Ledge.Location));
     };
     const TArray<ANavigationPoint*> Points = GetPoints();
     const auto Found = std::ranges::find_if(Points, IsOnFloor);
@@ -235,7 +235,7 @@ void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
     { return findScoutStart(Other->Location) ? Search.GetArea(Scout->Location) : 0; };
     const INT PointArea = GetPointArea(Point);
     const UBOOL bSameArea = PointArea && PointArea == GetPointArea(Ledge.Point);
-    if (!bSameArea && !IsWayTo(Point->Location, Ledge.Point->Location))
+    if (!bDeep && !bSameArea && !IsWayTo(Point->Location, Ledge.Point->Location))
         AddPoint(Ledge.Location, Ledge.Area, Search);
     if (!OldArea)
     {

@@ -255,6 +255,24 @@ TEST_F(FRouteTest, AHallBetweenAPedestalAndAPitHasPaths)
                             { return Point->Location.X < 600 && std::fabs(Point->Location.Z - 40) < 20; }));
 }
 
+// The only way from the player's start into the hall is a fall of 700 units.
+TEST_F(FRouteTest, AHallFarBelowTheStartHasPaths)
+{
+    FTestLevel Level(Engine, {TEXT("########"), TEXT("#......#"), TEXT("#......#"), TEXT("########")},
+                     [](FTestLevel& Room)
+                     {
+                         Room.Cut(FVector(320, 64, -700), FVector(448, 192, 0));
+                         Room.Cut(FVector(320, 64, -700), FVector(1000, 600, -560));
+                         Room.Spawn<APlayerStart>(FVector(100, 100, 42));
+                     });
+    GIsEditor = 1;
+    PlacePoints(Level.Get());
+    GIsEditor = 0;
+    const TArray<ANavigationPoint*> Points = GetPoints(Level.Get());
+    EXPECT_TRUE(std::any_of(Points.begin(), Points.end(),
+                            [](const ANavigationPoint* Point) { return Point->Location.Z < -600; }));
+}
+
 // The bridge lies over a pit, and is a mover.
 TEST_F(FRouteTest, ARouteLeadsOverAMovableBridge)
 {
