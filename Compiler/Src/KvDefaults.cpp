@@ -68,17 +68,18 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
                Max(Line.Index, 0) * Property->ElementSize;
     };
     FValueCopy Value(*Property, GetAddress());
+    std::vector<std::pair<UClass*, FString>> Missing; // objects that don't exist: the value is None
     const auto Find = [&](UClass* Kind, const FString& Path, UObject*& Object)
     {
         Object = Symbols.FindObject(Kind, Path);
-        if (Object ||
-            (Kind == UClass::StaticClass() && !Type.IsClass())) // the class in Texture'VTextures.Glow'
-            return Object != nullptr;
-        WarnOfMissing(Text, Line, Kind, Path); // the value is None
+        if (!Object)
+            Missing.emplace_back(Kind, Path);
         return true;
     };
     if (const FString Fault = appReadTypedValue(Property, Line.Value, Value.Get(), PORT_Delimited, Find))
         Text.Fail(Line, TEXT("%s"), *Fault);
+    for (const auto& [Kind, Path] : Missing)
+        WarnOfMissing(Text, Line, Kind, Path);
     Property->CopySingleValue(GetAddress(), Value.Get());
 }
 

@@ -508,6 +508,10 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"reliable if (true) F, G; struct S { int A[4]; } void F(int A[4]) {} void G(S A) {}",
          "2:20: F can't go over the network: only the first element of its array would arrive. Put the array "
          "into a struct"},
+        {"struct Nest { class<Actor> Bird; }\nNest "
+         "N;\ndefault\n{\nN=(Bird=Class'Lost')\nN=(Bird=Klass'Pawn')\n}",
+         "6:1: warning: there is no Class'Lost' yet: it stays none. Is the name right?\n"
+         "7:1: Bird can't be 'Klass'Pawn'': it takes a kind of Actor, as in Class'PACKAGE.NAME'"},
         {"int X, Y, Z; float F; string S; rotator R; name K; Texture T; class<Actor> C; \ndefault\n{\nX = "
          "5\nX=5;\nX=5,\nX= 5\nX=1.5\n"
          "F=0.5f\nS=word\nR=(Yaw = 5)\nR=(Yaw=5, "
