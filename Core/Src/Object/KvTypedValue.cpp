@@ -101,7 +101,9 @@ UBOOL appFindTypedObject(UClass* Class, const FString& Path, UObject*& Object)
     while (Package && Package->GetOuter())
         Package = Package->GetOuter();
     const INT Dot = Path.InStr(TEXT("."));
-    return Package && (Dot == INDEX_NONE || Path.Left(Dot) == Package->GetName());
+    if (!Package || (Dot != INDEX_NONE && Path.Left(Dot) != Package->GetName()))
+        Object = nullptr;
+    return Object != nullptr;
 }
 
 UBOOL appLoadTypedObject(UClass* Class, const FString& Path, UObject*& Object)
@@ -199,7 +201,8 @@ private:
         if (Quote > 0)
         {
             Path = Text.Mid(Quote);
-            if (!IsQuoted(Path, '\'') || !Find(UClass::StaticClass(), Text.Left(Quote), Class) || !Class)
+            if (!IsQuoted(Path, '\'') ||
+                !Find(UClass::StaticClass(), appTrimBlanks(Text.Left(Quote)), Class) || !Class)
                 return 0;
             Path = Path.Mid(1, Path.Len() - 2);
         }

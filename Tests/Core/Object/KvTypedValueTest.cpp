@@ -71,6 +71,7 @@ TEST_F(FTypedValueTest, ATextIsAValueOrTheReasonIsTold)
         {TEXT("Story"), "TextBuffer'Castle.Tale'", "TextBuffer'Castle.Tale'"},
         {TEXT("Story"), "tale", "TextBuffer'Castle.Tale'"},
         {TEXT("Story"), "TextBuffer'\"Harbour.M\u00E4r+\"'", "TextBuffer'Harbour.M\u00E4r+'"},
+        {TEXT("Story"), "TextBuffer 'Castle.Tale'", "TextBuffer'Castle.Tale'"},
         {TEXT("Story"), "none", "None"},
         {TEXT("Story"), "", "None"},
         {TEXT("Story"), "Harbour.Tale",
@@ -114,4 +115,7 @@ TEST_F(FTypedValueTest, ATextIsAValueOrTheReasonIsTold)
         EXPECT_EQ(Fault ? appToUtf8(*Fault) : Show(), Case.Result);
         EXPECT_TRUE(!Fault || Show() == Before) << "a refused text changes nothing";
     }
+    UObject* Object = Castle;
+    EXPECT_FALSE(appFindTypedObject(UTextBuffer::StaticClass(), TEXT("Harbour.Tale"), Object));
+    EXPECT_FALSE(Object) << "not the Tale of Castle";
 }
