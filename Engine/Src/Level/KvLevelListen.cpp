@@ -2,6 +2,7 @@
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
+#include "KvTypedValue.h"
 #include "Net/KvNetDriver.h"
 
 // Spawns the actor that a setting describes by its class and the values of variables: "Pack.Class Name=Value
@@ -20,7 +21,9 @@ static void SpawnServerActor(ULevel* Level, const FString& Setting)
             continue;
         for (TFieldCursor<UProperty> It(Actor->GetClass()); It; ++It)
             if ((It->PropertyFlags & PROP_Config) && Name == It->GetName())
-                It->ImportText(*Value, reinterpret_cast<BYTE*>(Actor) + It->Offset, 0);
+                if (const FString Fault =
+                        appReadTypedValue(*It, Value, reinterpret_cast<BYTE*>(Actor) + It->Offset))
+                    GLog->Logf(NAME_Warning, TEXT("Setting ignored for %s: %s"), *ClassName, *Fault);
     }
 }
 
