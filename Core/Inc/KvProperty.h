@@ -34,6 +34,8 @@ enum EPortFlagBits : INT
     // this needs. Use this flag together with PORT_Delimited: otherwise, importing a string doesn't decode
     // its special characters.
     PORT_Exact = 0x4,
+    // The text may be older than the class: structs can have lost members that it contains. Such members are ignored.
+    PORT_Stored = 0x8,
 };
 
 // Selects the property constructor for members of C++ classes. The macro CPP_PROPERTY passes this tag to the

@@ -51,7 +51,7 @@ static FString ValueKey(const UProperty* Property, INT Index)
 // Reads a value from a settings file. If it is invalid, keeps the old one, and logs the reason.
 static void ReadSetting(const UProperty* Property, const FString& Value, const TCHAR* Section, void* Data)
 {
-    if (const FString Fault = appReadTypedValue(Property, Value, Data))
+    if (const FString Fault = appReadTypedValue(Property, Value, Data, PORT_Stored))
         GLog->Logf(NAME_Warning, TEXT("Setting ignored in [%s]: %s"), Section, *Fault);
 }
 

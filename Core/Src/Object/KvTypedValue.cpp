@@ -118,7 +118,9 @@ UBOOL appLoadTypedObject(UClass* Class, const FString& Path, UObject*& Object)
 class FTypedValueReader
 {
 public:
-    explicit FTypedValueReader(const FFindTypedObject& InFind) : Find(InFind) {}
+    FTypedValueReader(const FFindTypedObject& InFind, UBOOL InIsStored) : Find(InFind), IsStored(InIsStored)
+    {
+    }
 
     // Reads a value, which is a part of a larger text or stands alone. Name is that of the variable.
     UBOOL Read(const UProperty* Property, const TCHAR* Name, const FString& Text, BYTE* Value, UBOOL IsPart)
@@ -233,9 +235,15 @@ private:
                 Value = appTrimBlanks(Sign + 1);
             }
             const INT Element = appAtoi(*Index);
-            if (!Member || !Member->Port() || Element < 0 || Element >= Member->ArrayDim ||
-                !Read(Member, Member->GetName(), Value, Data + Member->Offset + Element * Member->ElementSize,
-                      1))
+            const UBOOL Exists = Member && Member->Port() && Element >= 0 && Element < Member->ArrayDim;
+            if (!Exists && IsStored)
+            {
+                GLog->Logf(NAME_Warning, TEXT("%s no longer has a member for '%s'"), Struct->GetName(),
+                           *Part);
+                continue;
+            }
+            if (!Exists || !Read(Member, Member->GetName(), Value,
+                                 Data + Member->Offset + Element * Member->ElementSize, 1))
                 return 0;
             if (Next)
                 ++Next;
@@ -293,6 +301,7 @@ private:
     }
 
     const FFindTypedObject& Find;
+    const UBOOL IsStored;
 };
 
 FString appReadTypedValue(const UProperty* Property, const FString& Typed, void* Value, INT PortFlags,
@@ -301,7 +310,7 @@ FString appReadTypedValue(const UProperty* Property, const FString& Typed, void*
     const UBOOL IsPart = PortFlags & PORT_Delimited;
     const UBOOL HasBlanks = !IsPart && Property->IsA(UStrProperty::StaticClass()); // they belong to the text
     FValueCopy New(*Property, Value);
-    FTypedValueReader Reader(Find);
+    FTypedValueReader Reader(Find, PortFlags & PORT_Stored);
     if (Reader.Read(Property, Property->GetName(), HasBlanks ? Typed : appTrimBlanks(Typed), New.Get(),
                     IsPart))
         Property->CopySingleValue(Value, New.Get());

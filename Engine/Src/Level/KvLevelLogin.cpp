@@ -125,7 +125,7 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
                         Object = Other.Actor;
             return 1;
         };
-        appReadTypedValue(Property, Cursor, Value, 0, Find);
+        appReadTypedValue(Property, Cursor, Value, PORT_Stored, Find);
         return;
     }
     for (const FTraveller& Other : Travellers)

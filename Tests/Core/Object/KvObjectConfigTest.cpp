@@ -205,6 +205,22 @@ TEST_F(FObjectConfigTest, PeopleMayTypeBlanksInStructs)
     }
 }
 
+// A new version of a mod has removed a member of a struct. The player keeps the rest, such as his best scores.
+TEST_F(FObjectConfigTest, ASavedStructMayHaveMoreMembersThanItsClass)
+{
+    WriteFile("Test.ini",
+              "[TestPackage.Scores]\nBest=(Place=(X=1,Y=2),Player=\"Ann\",Points[0]=3,Points[1]=4)\n");
+    StartConfig();
+    DeclareStruct(UObject::StaticClass(), TEXT("Score"), TEXT("string Player, int Points"));
+    UClass* Class =
+        DeclareClass(Package, TEXT("Scores"), UObject::StaticClass(), {TEXT("config Score Best")});
+    UObject* Scores = UObject::StaticConstructObject(Class, Package);
+    Scores->LoadConfig();
+    FString Text;
+    FindField(Class, TEXT("Best"))->ExportText(0, Text, reinterpret_cast<BYTE*>(Scores), nullptr, 0);
+    EXPECT_EQ(appToUtf8(*Text), "(Player=\"Ann\",Points=3)");
+}
+
 TEST_F(FObjectConfigTest, NumbersMayHaveADecimalComma)
 {
     WriteFile("Test.ini", "[TestPackage.Radio]\nVolume=0,5\n");
