@@ -22,9 +22,13 @@ const TCHAR* appFindValueEnd(const TCHAR* Text, const TCHAR* Ends)
 template<class T>
 static UBOOL ReadNumber(const FString& Text, T& Number)
 {
-    const std::string Digits = appToUtf8(*Text);
+    std::string Digits = appToUtf8(*Text);
+    const size_t Dot = Digits.find('.');
+    if (std::is_integral_v<T> && Dot != std::string::npos &&
+        Digits.find_first_not_of('0', Dot + 1) == std::string::npos)
+        Digits.resize(Dot); // script writes the float 5 as 5.000000
     const char* End = Digits.data() + Digits.size();
-    if (!Text || !(appIsDigit(End[-1]) || End[-1] == '.')) // from_chars also reads "inf" and "nan"
+    if (Digits.empty() || !(appIsDigit(End[-1]) || End[-1] == '.')) // from_chars also reads "inf" and "nan"
         return 0;
     const auto [Rest, Error] = std::from_chars(Digits.data() + (Digits[0] == '+'), End, Number);
     return Rest == End && Error == std::errc();

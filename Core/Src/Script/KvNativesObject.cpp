@@ -138,8 +138,11 @@ KV_FUNCTION(void, UObject, SetPropertyText,
             (FFrame & Stack, const FString& PropName, const FString& PropValue))
 {
     const UProperty* Property = FindPublicProperty(this, PropName);
-    if (Property && MaySetText(Stack, this, Property))
-        appReadTypedValue(Property, PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset);
+    if (!Property || !MaySetText(Stack, this, Property))
+        return;
+    if (const FString Fault =
+            appReadTypedValue(Property, PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset))
+        GLog->Log(NAME_ScriptWarning, *Fault);
 }
 
 // ---- Settings ----------------------------------------------------------------------------------------------

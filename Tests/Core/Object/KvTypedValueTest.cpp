@@ -33,6 +33,8 @@ TEST_F(FTypedValueTest, ATextIsAValueOrTheReasonIsTold)
         {TEXT("Power"), "1 00", "Power can't be '1 00': it takes 0 to 255"},
         {TEXT("Count"), "+12", "12"},
         {TEXT("Count"), "-2147483648", "-2147483648"},
+        {TEXT("Count"), "50.000000", "50"},
+        {TEXT("Count"), "2.5", "Count can't be '2.5': it takes a whole number up to 2147483647"},
         {TEXT("Count"), "2147483648",
          "Count can't be '2147483648': it takes a whole number up to 2147483647"},
         {TEXT("Count"), "1,000", "Count can't be '1,000': it takes a whole number up to 2147483647"},
