@@ -76,6 +76,8 @@ FString UObject::GlobalSetProperty(const TCHAR* Value, UClass* Class, UProperty*
     UObject* Defaults = Class->GetDefaultObject();
     if (const FString Fault = Set(Defaults))
         return Fault;
+    Property->SetFlags(RF_UnsavedDefault); // maps and saved games store the objects' values all the same
+    Class->SetFlags(RF_UnsavedDefault);
     Defaults->SaveConfig(PROP_Config);
     return {};
     unguard;

@@ -209,7 +209,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
     // Only objects store values that equal unsaved defaults. DefaultsClass is the class of an object, but the super
     // class of a class.
     const DWORD AlwaysStored =
-        Struct == DefaultsClass && HasUnsavedDefaults(DefaultsClass) ? RF_UnsavedDefault : 0;
+        Struct == DefaultsClass && HasUnsavedDefaults(DefaultsClass) ? DWORD(RF_UnsavedDefault) : 0;
     for (TFieldCursor<UProperty> It(Struct); It; ++It)
     {
         if (!It->ShouldSerializeValue(Ar))

@@ -21,7 +21,7 @@ static FString DescribeVariables(AActor* Actor)
     FString Text, Value;
     UClass* Class = Actor->GetClass();
     BYTE* const Values = reinterpret_cast<BYTE*>(Actor);
-    const DWORD AlwaysStored = HasUnsavedDefaults(Class) ? RF_UnsavedDefault : 0;
+    const DWORD AlwaysStored = HasUnsavedDefaults(Class) ? DWORD(RF_UnsavedDefault) : 0;
     for (TFieldCursor<UProperty> It(Class); It; ++It)
     {
         if (!IsStoredInText(*It) || IsWrittenSeparately(*It))

@@ -124,6 +124,13 @@ TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
     }
 }
 
+// The command SET also changes the default value, but not that in the class's file.
+TEST_F(FOpenPackagesTest, AMapKeepsValuesThatWereSet)
+{
+    Run(TEXT("ACTOR ADD CLASS=Light; SET Light LightBrightness 200"));
+    EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)), testing::HasSubstr("LightBrightness=200"));
+}
+
 // Values of a class whose new defaults are saved aren't stored in the map, even if another class has unsaved ones. So the
 // actors follow later changes of their class.
 TEST_F(FOpenPackagesTest, ActorsFollowSavedDefaults)
