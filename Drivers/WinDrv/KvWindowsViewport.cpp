@@ -246,7 +246,7 @@ void UWindowsViewport::UpdateInput(UBOOL Reset)
         Window->SetMouseCapture(0);
         UpdateMouseCapture();
         for (const INT Key : HeldKeys)
-            Input->PreProcess(EInputKey(Key), IST_Press);
+            Input->KeepDown(EInputKey(Key));
     }
     if (!GetClient()->UseJoystick)
         return;

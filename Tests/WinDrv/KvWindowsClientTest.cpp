@@ -341,8 +341,8 @@ TEST_F(FWindowsClientTest, KeysFromOtherWindowsAreReleased)
         });
 }
 
-// A change of level resets the input system. Whoever holds a key or button for walking walks on. But a key that is
-// still held because it has loaded the saved game mustn't load it again.
+// A change of level resets the input system. Whoever holds a key or button for walking walks on, also slowly. But a key
+// that is still held because it has loaded the saved game mustn't load it again.
 TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
 {
     Run(
@@ -357,6 +357,7 @@ TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
             Input->Bindings['R'] = TEXT("Run");
             Input->Bindings[IK_RightMouse] = TEXT("Axis aStrafe Speed=1");
             Input->Bindings[IK_Joy1] = TEXT("Axis aUp Speed=1");
+            Input->Bindings[IK_Shift] = TEXT("Button bWalk");
             Input->Bindings['L'] = TEXT("Shot"); // a command whose calls can be counted
             const auto CountCalls = []
             { return GFileManager->FindFiles(*(FString(appUserDir()) + TEXT("Shot*.bmp")), 1, 0).Num(); };
@@ -376,25 +377,27 @@ TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
                 Viewport->ReadInput(-1);
                 Viewport->ReadInput(0.1f);
                 const APlayerPawn* Player = Viewport->Actor;
-                return std::tuple(Player->aForward, Player->aStrafe, Player->aUp);
+                return std::tuple(Player->aForward, Player->aStrafe, Player->aUp, INT(Player->bWalk));
             };
             QWindow* Desktop = Widget->windowHandle();
             QTest::keyPress(Desktop, Qt::Key_R);
+            QTest::keyPress(Desktop, Qt::Key_Shift);
             QTest::mousePress(Widget, Qt::RightButton);
             SetPadButton(1);
             QTest::keyPress(Desktop, Qt::Key_L);
-            EXPECT_EQ(GetMovement(), std::tuple(20, 20, 20));
+            EXPECT_EQ(GetMovement(), std::tuple(20, 20, 20, 1));
             Engine->Tick(0);
             Input->ResetInput(); // a level was loaded
             QTest::simulateEvent(Desktop, true, Qt::Key_L, {}, {}, true);
-            EXPECT_EQ(GetMovement(), std::tuple(20, 20, 20));
+            EXPECT_EQ(GetMovement(), std::tuple(20, 20, 20, 1));
             EXPECT_EQ(CountCalls(), 1);
 
             QTest::keyRelease(Desktop, Qt::Key_L);
             QTest::keyRelease(Desktop, Qt::Key_R);
+            QTest::keyRelease(Desktop, Qt::Key_Shift);
             QTest::mouseRelease(Widget, Qt::RightButton);
             SetPadButton(0);
-            EXPECT_EQ(GetMovement(), std::tuple(0, 0, 0));
+            EXPECT_EQ(GetMovement(), std::tuple(0, 0, 0, 0));
             QTest::keyPress(Desktop, Qt::Key_L);
             EXPECT_EQ(CountCalls(), 2);
             close(Pipe[1]);

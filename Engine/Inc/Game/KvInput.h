@@ -47,6 +47,9 @@ public:
     // DeltaSeconds is -1, only resets the axes.
     virtual void ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar);
     virtual void ResetInput();
+    // Called after ResetInput for each key that is still held. Marks it as down, and presses its buttons again. None of
+    // its other commands runs.
+    void KeepDown(EInputKey Key);
 
     // Look up keys and input variables by name.
     virtual const TCHAR* GetKeyName(EInputKey Key) const;

@@ -243,6 +243,16 @@ void UInput::ResetInput()
     unguard;
 }
 
+// The action with which the commands of a key run that is still held after ResetInput: only buttons know it.
+static constexpr EInputAction IST_StillDown = EInputAction(6);
+
+void UInput::KeepDown(EInputKey Key)
+{
+    PreProcess(Key, IST_Press);
+    if (Viewport->Actor)
+        Process(*GLog, Key, IST_StillDown);
+}
+
 // ---- Names of keys, buttons and axes -----------------------------------------------------------------------
 
 const TCHAR* UInput::GetKeyName(EInputKey Key) const
@@ -312,7 +322,7 @@ void UInput::ExecButton(const TCHAR* Cmd, FOutputDevice& Ar)
     BYTE* Button = ParseToken(Cmd, Variable, 256, 0) ? FindButtonName(Viewport->Actor, Variable) : nullptr;
     if (!Button)
         Ar.Log(TEXT("Bad Button command"));
-    else if (Action == IST_Press)
+    else if (Action == IST_Press || Action == IST_StillDown)
         *Button = 1;
     else if (Action == IST_Release && *Button)
         *Button = 0;
