@@ -287,8 +287,11 @@ protected:
             if (Step == GoDown)
                 GiveEmber(FindPlayer(TEXT("Ann")));
             Game->Exec(TEXT("SET Engine.GameInfo GamePassword Simsim"));
+            FString& Name = FindPlayer(TEXT("Ann"))->PlayerReplicationInfo->PlayerName;
+            Name = TEXT("Lady Ann"); // mods can give names that an address can't contain
             Game->GLevel->GetLevelInfo()->eventServerTravel(
                 Step == GoDown ? TEXT("Cellar#FromHall?push") : TEXT("?pop#FromCellar"), 1);
+            Name = TEXT("Ann");
         }
     }
 
