@@ -442,7 +442,8 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
     GLevel->BeginPlay(Options);
     GLevel->ArrangeActors();
     if (!IsEntry(URL))
-        GLevel->BrushTracker = GNewBrushTracker(GLevel); // also on a server, whose monsters mustn't see through doors
+        GLevel->BrushTracker =
+            GNewBrushTracker(GLevel); // also on a server, whose monsters mustn't see through doors
     if (Client)
         ShowLevel(URL);
     if (bWasSaved)
