@@ -33,13 +33,10 @@ private:
     FCode Local();
     FCode StateLabel();
     FCode Goto();
-    FCode ElseWithoutIf();
     UBOOL ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
     void CheckDuplicate(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const;
     void CheckBody(const TCHAR* Word, UBOOL IsLoop) const;
     void CheckGrowth(INT First, INT Equals) const;
-    const FToken* FindDeclaredName() const;
-    [[noreturn]] void FailDeclaration(const FToken& Name);
 
     // The enclosing loops and switches, for break and continue; the innermost is last
     struct FLoop
@@ -84,7 +81,6 @@ const FStatementReader::FForm FStatementReader::Forms[] = {
     {NAME_Assert, &FStatementReader::Assertion},
     {NAME_Local, &FStatementReader::Local},
     {NAME_Goto, &FStatementReader::Goto},
-    {NAME_Else, &FStatementReader::ElseWithoutIf},
 };
 
 UBOOL BeginsStatement(FName Word)
@@ -147,10 +143,8 @@ FCode FStatementReader::Statement()
         return Block();
     if (Accept(";"))
         return {};
-    if (IsWord() && Is(":", 1) && !(Context.Function && Is(NAME_Default)))
+    if (!Context.Function && IsWord() && Is(":", 1))
         return StateLabel();
-    if ((Is(NAME_Default) && Is(":", 1)) || (Is(NAME_Case) && Is(":", 2)))
-        Text.Fail(Peek(), TEXT("%s outside of a 'switch'"), *Text.Describe(Peek()));
     if (Is(NAME_Stop) && Is(";", 1))
     {
         if (Context.Function)
@@ -194,9 +188,7 @@ FCode FStatementReader::Condition()
 
 FCode FStatementReader::AssignmentOrCall()
 {
-    if (const FToken* Name = FindDeclaredName())
-        FailDeclaration(*Name);
-    const INT First = At;
+    const INT First = Start = At;
     const FToken& Source = Peek();
     const FValue Value = Expression();
     const INT Equals = At;
@@ -214,6 +206,8 @@ FCode FStatementReader::AssignmentOrCall()
         Take();
         return Apply(*FindOperator(Punctuator), Value, Expression(), Punctuator).Code;
     }
+    if (!Value.HasEffect && !Is(";") && !Is(")"))
+        Expect(";");
     const auto IsComparison = [](const FToken& Token)
     { return Token.Kind == TOKEN_Punctuator && Token.Punctuator == FPunctuator("==").Code; };
     if (!Value.HasEffect && std::any_of(&Source, &Text.Tokens(At), IsComparison))
@@ -281,14 +275,6 @@ void FStatementReader::CheckBody(const TCHAR* Word, UBOOL IsLoop) const
                   FString::Printf(TEXT("this ';' ends the '%s', which does nothing: leave it out"), Word));
 }
 
-FCode FStatementReader::ElseWithoutIf()
-{
-    const UBOOL FollowsBlock = Is(";", -2) && Is("}", -3); // "if (...) { ... }; else"
-    Text.Fail(Text.Tokens(At - 1),
-              FollowsBlock ? TEXT("this 'else' has no 'if': leave out the ';' before it")
-                           : TEXT("this 'else' has no 'if': several statements behind an 'if' need braces"));
-}
-
 // Makes the code of a loop. In its body, "continue" jumps to the label Next, and "break" to the label End.
 static FCode Loop(const FCode& Test, const FCode& Body, FCodeLabel Next, const FCode& Step, FCodeLabel End)
 {
@@ -327,8 +313,6 @@ FCode FStatementReader::For()
 {
     FLoop ThisLoop = {FLoop::Plain};
     Expect("(");
-    if (IsWord() && IsWord(1) && (Is(":", 2) || IsWord(2)))
-        Text.Fail(Peek(), TEXT("'for' counts, as in 'for (I = 0; I < arraycount(A); I++)'"));
     const FCode First = Is(";") ? FCode() : AssignmentOrCall();
     Expect(";");
     const UBOOL IsEndless = Is(";") || (Is(NAME_True) && Is(";", 1));
@@ -346,10 +330,6 @@ FCode FStatementReader::ForEach()
 {
     FLoop ThisLoop = {FLoop::Iterator};
     const FToken& Token = Peek();
-    if (Is("(") && IsWord(1) && (IsWord(2) || Peek(2).Kind == TOKEN_Name))
-        Text.Fail(Token,
-                  TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. "
-                       "Arrays need 'for (I = 0; I < arraycount(A); I++)'"));
     const FValue Call = Expression();
     if (!Call.CalledFunction || !(Call.CalledFunction->FunctionFlags & FUNC_Iterator))
         Text.Fail(Token, TEXT("foreach needs an iterator, such as AllActors(class'Pawn', P)"));
@@ -444,48 +424,6 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
 
 // ---- Local variables, return and assert --------------------------------------------------------------------
 
-// Returns the declared name in "int X", "array<int> X;", "int[] X;" or "Pawn* X;", or null if this is no
-// declaration. Two words in a row begin a declaration unless the second one is an operator.
-const FToken* FStatementReader::FindDeclaredName() const
-{
-    if (IsWord() && IsWord(1) && !Is(NAME_New) && Peek().Line == Peek(1).Line && !FindOperator(Peek(1)))
-        return &Peek(1);
-    for (const TCHAR* Pattern :
-         {TEXT("word < word > name =/;"), TEXT("word [ ] name =/;"), TEXT("word */&/? name =/;")})
-        if (const FToken* Name = Match(Pattern))
-            return Name;
-    return nullptr;
-}
-
-void FStatementReader::FailDeclaration(const FToken& Name)
-{
-    const FToken& Word = Take();
-    if (Word.Name == NAME_Local)
-        Text.Fail(Word, TEXT("'local' begins a statement of its own"));
-    if (Word.Name == NAME_Const)
-        Text.Fail(Word, TEXT("constants stand outside of functions"));
-    const UBOOL IsType = Word.Name == FExtraKeywords::Void || Word.Name == NAME_Array ||
-                         FindBuiltInType(Word.Name) || Context.Symbols.FindType(Word.Name, Context.Class);
-    if (IsType && Is("(", 1))
-        Text.Fail(Word, Context.Function
-                            ? TEXT("a function can't stand inside another: is a '}' missing above?")
-                            : TEXT("the functions of a state stand before its first label"));
-    for (INT Ahead = 0; At + Ahead < Last && !Is(";", Ahead); Ahead++)
-        if (IsWord(Ahead))
-            Text.Messages.AddFailedName(Peek(Ahead).Name);
-    if (!IsType)
-        Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Quote(Word));
-    const UBOOL IsPointer = Is("*") || Is("&") || Is("?");
-    while (!IsPointer && &Peek() != &Name)
-        Take();
-    const FString Declaration = Quote(Word) + TEXT(" ") + Text.GetText(Name);
-    if (!Context.Function)
-        Text.Fail(Word, TEXT("the code of a state uses the class's variables: declare '%s;' there"),
-                  *Declaration);
-    Text.Fail(Word, TEXT("a local variable begins with 'local', and gets its value later: 'local %s;'"),
-              *Declaration);
-}
-
 FCode FStatementReader::Return()
 {
     const FToken& Word = Text.Tokens(At - 1);
@@ -544,8 +482,6 @@ FCode FStatementReader::Local()
 
 FCode FStatementReader::StateLabel()
 {
-    if (Context.Function)
-        Text.Fail(Peek(), TEXT("a label outside of the code of a state"));
     const FToken& Name = TakeName();
     if (Labels.IndexOf(Name.Name) != INDEX_NONE)
         Text.Fail(Name, TEXT("there is a label %s already"), *Name.Name);

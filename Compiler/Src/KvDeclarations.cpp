@@ -49,8 +49,6 @@ public:
 
 private:
     void ReadHeader();
-    void ReadClassWord();
-    [[noreturn]] void FailHeader() const;
     template<class T>
     void TryRead(T&& Read);
 
@@ -109,50 +107,24 @@ void FDeclarationReader::ReadAll()
 // Reads a header such as "abstract config(User) class Hero expands PlayerPawn;".
 void FDeclarationReader::ReadHeader()
 {
-    while (!Is(NAME_Class))
-        ReadClassWord();
-    if (!IsWord(1) || !Is(NAME_Expands, 2) || !IsWord(3) || !Is(";", 4))
-        FailHeader();
-    Take();
+    while (!Accept(NAME_Class))
+        if (Accept(NAME_Config))
+        {
+            Expect("(");
+            Class.Config = TakeWord(TEXT("a settings file")).Name;
+            Expect(")");
+        }
+        else if (const FModifier* Modifier = Find(ClassModifiers, Peek().Name))
+        {
+            Class.ClassFlags |= Modifier->Flags;
+            Take();
+        }
+        else
+            Expect(NAME_Class);
     Class.Name = &TakeName();
-    Take();
-    Class.Super = &Take();
-    Take();
-}
-
-void FDeclarationReader::ReadClassWord()
-{
-    if (Accept(NAME_Config))
-    {
-        if (!Is("("))
-            Text.Fail(Peek(-1),
-                      TEXT("'config' needs the name of a settings file, as in 'config(User) class'"));
-        Expect("(");
-        Class.Config = TakeWord(TEXT("a settings file")).Name;
-        Expect(")");
-        return;
-    }
-    const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Peek().Name) : nullptr;
-    if (!Modifier)
-        FailHeader();
-    Class.ClassFlags |= Modifier->Flags;
-    Take();
-}
-
-// Reports how the header should look, with the names that the text has: "class Hero expands Pawn;" for
-// "public class Hero : Pawn {".
-void FDeclarationReader::FailHeader() const
-{
-    FString Names[] = {TEXT("Hero"), TEXT("Actor")};
-    const FToken* Token = &Peek();
-    while (Token->Kind != TOKEN_End && Token->Name != NAME_Class)
-        Token++;
-    const INT Line = Token->Line;
-    for (INT Count = 0; Count < 2 && Token->Kind != TOKEN_End && Token->Line == Line; Token++)
-        if (Token->Kind == TOKEN_Word && Token->Name != NAME_Class && Token->Name != NAME_Expands &&
-            !GetAdvice(Token->Name))
-            Names[Count++] = Text.GetText(*Token);
-    Text.Fail(Peek(), TEXT("a text begins with a line such as 'class %s expands %s;'"), *Names[0], *Names[1]);
+    Expect(NAME_Expands);
+    Class.Super = &TakeWord(TEXT("a class"));
+    ExpectEnd();
 }
 
 // Calls Read, which reads one declaration. If the declaration has an error, skips it, so that the next one
@@ -236,7 +208,7 @@ UBOOL FDeclarationReader::IsModifier() const
     if (LacksType || IsType)
         return LacksType;
     const UBOOL IsForeign =
-        IsWord(1) && (IsWord(2) || Is("<", 2)) && Peek(2).Line == Peek().Line && GetAdvice(Word);
+        IsWord(1) && (IsWord(2) || Is("<", 2)) && Peek(2).Line == Peek().Line && GetWordHint(Word);
     return IsForeign || Word == FExtraKeywords::Edit || Find(VariableModifiers, Word) ||
            Find(FunctionModifiers, Word) || Find(StateModifiers, Word) || Find(ParameterModifiers, Word);
 }
@@ -272,7 +244,7 @@ DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR*
         const FModifier* Modifier = Find(Known, Word->Name);
         if (Modifier)
             Flags |= Modifier->Flags;
-        else if (const FString Advice = GetAdvice(Word->Name))
+        else if (const FString Advice = GetWordHint(Word->Name))
             Text.Report(*Word, TEXT("there is no word %s%s"), *Text.Describe(*Word), *Advice);
         else
             Text.Fail(*Word, TEXT("%s can't be %s: leave it out"), Owner, *FString(*Word->Name).Locs());
@@ -282,15 +254,18 @@ DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR*
 
 void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type)
 {
-    for (UBOOL HasMore = 1; HasMore;)
+    TArray<FVariableDeclaration> List;
+    do
     {
         const FToken& Name = TakeName();
-        const DWORD Flags = GetFlags(VariableModifiers, TEXT("a variable"));
-        const FToken* Dim = TakeDim();
-        HasMore = Accept(",");
-        if (!HasMore)
-            ExpectEnd();
-        Variables.AddItem({Type, &Name, Dim, Category == NAME_None ? Flags : Flags | PROP_Edit, Category});
+        List.AddItem({Type, &Name, TakeDim(), 0, Category});
+    } while (Accept(","));
+    ExpectEnd();
+    const DWORD Flags = GetFlags(VariableModifiers, TEXT("a variable"));
+    for (FVariableDeclaration& Variable : List)
+    {
+        Variable.PropertyFlags = Category == NAME_None ? Flags : Flags | PROP_Edit;
+        Variables.AddItem(Variable);
     }
 }
 
@@ -386,8 +361,7 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
     while (!Accept(")"))
     {
         Function.Parms.AddItem(ReadParameter());
-        if (!Is(")"))
-            Expect(",");
+        ExpectNext();
     }
     Function.Body.First = Is("{") ? At + 1 : At;
     Function.Body.Last = SkipBlock();
@@ -416,8 +390,9 @@ void FDeclarationReader::ReadState()
 // Returns whether a statement of the state's code follows, and not a declaration.
 UBOOL FDeclarationReader::IsStatement() const
 {
+    const UBOOL HasType = (IsWord(1) && Peek(1).Line == Peek().Line) || Is("<", 1);
     return IsWord() &&
-           (BeginsStatement(Peek().Name) || !(IsWord(1) || Is("<", 1) || Match(TEXT("word () {"))));
+           (BeginsStatement(Peek().Name) || !(HasType || IsModifier() || Match(TEXT("word () {"))));
 }
 
 // Reads the body of a state: first functions and 'ignores' lists, then the state's code, which starts at the
@@ -428,7 +403,7 @@ void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
         TryRead(
             [&]
             {
-                if (Is(NAME_Ignores) && IsWord(1) && (Is(",", 2) || Is(";", 2)))
+                if (Is(NAME_Ignores))
                     ReadIgnores(State);
                 else
                     ReadMember(&State);
@@ -453,7 +428,7 @@ void FDeclarationReader::ReadIgnores(FStateDeclaration& State)
     do
         State.Ignores.AddItem(&TakeWord(TEXT("an event")));
     while (Accept(","));
-    Expect(";");
+    ExpectEnd();
 }
 
 void ReadDeclarations(FClassDeclaration& Class)

@@ -57,13 +57,18 @@ FCode FExpressionReader::ConvertImplicitly(const FValue& Value, const FType& Wan
     return Convert(EExprToken(FindConversion(Value.Type, Wanted)), Value.Code);
 }
 
+// Explains a common syntax error behind a value, before its name and type are checked. No value ends before one of
+// these tokens, except that ':' ends a case.
+void FExpressionReader::CheckSyntax() const
+{
+    if (Peek().Kind != TOKEN_Punctuator || Is("=") || Is("?") || Is(":") || Is("{"))
+        Explain();
+}
+
 FValue FExpressionReader::Operand()
 {
     FValue Value = Expression();
-    if (Is("="))
-        Text.Fail(Peek(), TEXT("'=' changes a variable, in a statement of its own: '==' compares"));
-    if (const FString Advice = AdviseNext())
-        Text.Fail(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Advice);
+    CheckSyntax();
     return Value;
 }
 
@@ -106,9 +111,6 @@ FValue FExpressionReader::Expression(INT Precedence)
     for (;;)
     {
         const FOperator* Operator = IsAtEnd() ? nullptr : FindOperator(Peek());
-        if (Is("?"))
-            Text.Fail(Peek(), TEXT("the language has no '%s': write 'if' and 'else'"),
-                      Is("?", 1) ? TEXT("??") : TEXT("?:"));
         if (!Operator || Operator->Precedence < Precedence)
             return Left;
         const FToken& Token = Take();

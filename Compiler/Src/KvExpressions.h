@@ -73,7 +73,8 @@ protected:
     }
 
     FValue Expression(INT Precedence = 1);
-    FValue Operand();                  // reads an expression; an '=' after it is an error
+    void CheckSyntax() const;
+    FValue Operand();                  // reads an expression, and calls CheckSyntax
     FCode ReadAs(const FType& Wanted); // reads an operand and converts it to the type Wanted
 
     // Several enumerations can have values of the same name. If Value is such a name, and Wanted is one of these
@@ -96,11 +97,11 @@ protected:
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
     FString AdviseOwner(const FType& Owner, FName Member) const;
     [[noreturn]] void FailVariable(const FToken& Name) const; // reports an unknown variable
+    void FailDeclaration(const FToken& Type) const;
     [[noreturn]] void FailType(const FToken& Token, const FString& Name, UField* Type) const;
     void FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const;
     [[noreturn]] void FailCall(const FToken& Name) const;
     [[noreturn]] void FailMembers(const FType& Owner) const;
-    [[noreturn]] void FailValue() const; // reports a missing value
     void CheckBaseCall(const FToken& Word) const;
 
     const FCodeContext Context;
@@ -141,7 +142,6 @@ private:
                       const FToken& Token) const;
     FValue Call(UFunction* Function, const FToken& Name, ECallKind CallKind);
     FValue Argument(const UProperty* Parm, const FToken& Name, UBOOL IsIterator);
-    void CheckClosed();
     FValue SuperCall(const FToken& Word);
     FValue MemberCall(const FValue& Owner, const FToken& Name);
     FValue CallOrCast(const FToken& Name);

@@ -70,17 +70,9 @@ FName FSpelling::GetName(const TCHAR* Word)
 
 // ---- Reading tokens ----------------------------------------------------------------------------------------
 
-FString FReader::AdviseNext() const
-{
-    const UBOOL IsInLine = IsWord() && At && Text.Tokens(At - 1).Line == Peek().Line;
-    return IsInLine ? GetAdvice(Peek().Name) : FString();
-}
-
 void FReader::FailMissing(const FString& What) const
 {
-    if (const FString Advice = AdviseNext())
-        Text.Fail(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Advice);
-    FailWithHint();
+    Explain();
     Text.Fail(Peek(), TEXT("%s is missing before %s"), *What, *Text.Describe(Peek()));
 }
 
@@ -179,7 +171,7 @@ void FReader::Recover(INT First)
                 Depth += Is("{") - Is("}");
             }
         }
-        if (IsEnd && At + 1 >= Failed && !Is(NAME_Else, 1))
+        if (IsEnd && At + 1 >= Failed && !Is(NAME_Else, 1) && !(Is(";") && Is("{", 1)))
         {
             At++;
             Accept(";"); // behind a block, as in "int A[2] = { 1, 2 };"
@@ -191,7 +183,7 @@ void FReader::Recover(INT First)
 void FReader::ExpectAtLineEnd(FPunctuator Punctuator)
 {
     const FToken& Before = Text.Tokens(Max(At - 1, 0));
-    if (Is(Punctuator) || Peek().Line == Before.Line)
+    if (Is(Punctuator) || Is("{") || Peek().Line == Before.Line)
         Expect(Punctuator);
     else
         Text.Report(Peek(), TEXT("'%c' is missing before %s"), TCHAR(Punctuator.Code),
@@ -206,6 +198,14 @@ void FReader::ExpectOpen()
 void FReader::ExpectEnd()
 {
     ExpectAtLineEnd(";");
+}
+
+void FReader::ExpectNext()
+{
+    if (IsAtEnd() || Is(";") || Is("{") || Is("}"))
+        Expect(")");
+    if (!Is(")"))
+        Expect(",");
 }
 
 // Stores the names that a failed declaration would have declared. The compiler then doesn't report their uses

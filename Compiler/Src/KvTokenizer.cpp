@@ -10,36 +10,6 @@ constexpr INT MAX_STRING = 1023; // longest string, in characters: the script ma
 static constexpr FPunctuator LongPunctuators[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
                                                   "<<",  ">>", "**", "+=", "-=", "*=", "/=", "++", "--"};
 
-// Operators of other programming languages. The compiler reports them, and goes on as if the text contained
-// Meant, this language's operator.
-static constexpr struct
-{
-    FPunctuator Punctuator;
-    FPunctuator Meant;
-    const TCHAR* Advice;
-} ForeignPunctuators[] = {
-    {"===", "==", TEXT("write '=='")},
-    {"!==", "!=", TEXT("write '!='")},
-    {"<>", "!=", TEXT("write '!='")},
-    {"=<", "<=", TEXT("write '<='")},
-    {"=>", ">=", TEXT("write '>=', and a function's statements between '{' and '}'")},
-    {"->", ".", TEXT("write '.'")},
-    {"?.", ".", TEXT("write 'if (P != none)' before it")},
-    {"::", ".", TEXT("write 'super.F()' for a function of the super class, else '.'")},
-    {"%=", "=", TEXT("write 'A = A % B'")},
-    {"|=", "=", TEXT("write 'A = A | B'")},
-    {"&=", "=", TEXT("write 'A = A & B'")},
-    {"^=", "=", TEXT("write 'A = A ^ B'")},
-    {"$=", "=", TEXT("write 'A = A $ B'")},
-    {"@=", "=", TEXT("write 'A = A @ B'")},
-    {"||=", "=", TEXT("write 'A = A || B'")},
-    {"&&=", "=", TEXT("write 'A = A && B'")},
-    {"^^=", "=", TEXT("write 'A = A ^^ B'")},
-    {"**=", "=", TEXT("write 'A = A ** B'")},
-    {"<<=", "=", TEXT("write 'A = A << B'")},
-    {">>=", "=", TEXT("write 'A = A >> B'")},
-};
-
 static UBOOL IsWordPart(TCHAR Character)
 {
     return appIsAlnum(Character) || Character == '_';
@@ -320,15 +290,6 @@ UBOOL FTokenizer::TakeName()
 UBOOL FTokenizer::TakePunctuator(FToken& Token)
 {
     Token.Kind = TOKEN_Punctuator;
-    for (const auto& [Punctuator, Meant, Advice] : ForeignPunctuators)
-        if (const INT Length = Punctuator.Match(At))
-        {
-            Report(At, FString::Printf(TEXT("there is no '%s': %s"), *FString(Length, At), Advice));
-            Token.Punctuator = Meant.Code;
-            for (At += Length; *At == '='; At++) // skips all '=', so a line of them is reported only once
-                ;
-            return 1;
-        }
     for (const FPunctuator Punctuator : LongPunctuators)
         if (const INT Length = Punctuator.Match(At))
         {

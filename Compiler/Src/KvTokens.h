@@ -106,7 +106,7 @@ private:
 
 // Returns a hint for words of other languages, to be added to an error message: ": write 'none'" for "null".
 // Empty for all other words.
-FString GetAdvice(FName Word);
+FString GetWordHint(FName Word);
 
 // Returns the name that the function to change a constant variable would have, such as SetLocation for Location.
 FString GetSetter(FName Variable);
@@ -169,7 +169,7 @@ public:
     {
         if (Messages.IsFailedName(Token.Name))
             throw FCompileError();
-        Fail(Token, TEXT("%s%s"), *FString::Printf(Format, Args...), *GetAdvice(Token.Name));
+        Fail(Token, TEXT("%s%s"), *FString::Printf(Format, Args...), *GetWordHint(Token.Name));
     }
 
     FString File;
@@ -200,7 +200,7 @@ struct FTypeName
 struct FSyntaxHint
 {
     const TCHAR* Pattern;
-    const TCHAR* Advice;
+    const TCHAR* Message;
 };
 extern const std::span<const FSyntaxHint> DeclarationHints, StatementHints;
 
@@ -249,12 +249,13 @@ protected:
     // Returns the source text from First to the last token that was read. If this text is long or spans
     // several lines, returns only "...".
     FString Quote(const FToken& First) const;
-    // Returns a hint if the next word belongs to another programming language, such as "and" instead of "&&".
-    // A word at the start of a line gets no hint, because it probably begins the next statement.
-    FString AdviseNext() const;
+    // Reports a syntax error at the next token if KvSyntaxHints.cpp has a hint for it.
+    void Explain() const;
+    [[noreturn]] void FailMissing(const FString& What) const; // also reports an error without a hint
     INT SkipBlock();         // skips a block with its braces; returns the index of the closing brace
     void ExpectOpen();       // expects a '{'; if it is missing at a line's end, reports it and goes on
     void ExpectEnd();        // does the same for a ';'
+    void ExpectNext();       // expects the ',' before the next item in parentheses, or their end
     void Recover(INT First); // skips the failed statement or declaration that started at First
     void AddFailedNames(INT First) const; // prevents more errors about names from the failed declaration
 
@@ -269,14 +270,12 @@ protected:
 
 private:
     UBOOL Fits(std::u16string_view Pattern, INT Ahead, const FToken*& Named) const;
-    void FailWithHint() const; // reports a syntax error that has a hint
     UBOOL AdvanceIf(UBOOL IsThere)
     {
         At += IsThere;
         return IsThere;
     }
     void ExpectAtLineEnd(FPunctuator Punctuator);
-    [[noreturn]] void FailMissing(const FString& What) const;
 
     const std::span<const FSyntaxHint> Hints;
 };

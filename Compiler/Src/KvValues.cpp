@@ -10,14 +10,12 @@ FValue FExpressionReader::Primary()
     if (Accept("("))
     {
         FValue Value = Operand();
-        if (Is(","))
-            Text.Fail(Token, TEXT("parentheses hold one value: 'vect(1, 2, 3)' makes a vector"));
         Expect(")");
         Value.IsNumber = 0;
         return Value;
     }
     if (IsAtEnd() || Token.Kind == TOKEN_Punctuator)
-        FailValue();
+        FailMissing(TEXT("a value"));
     if (Token.Kind != TOKEN_Word)
         return Literal(Text, Take(), 0);
     return Identifier();
@@ -347,11 +345,8 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKin
             Text.Fail(Token,
                       TEXT("%s holds only a %s, but class'%s' has other objects, too: write class'%s'"),
                       *Quote(Token), *Value.Type.Describe(), Found->GetName(), *Value.Type.Describe());
-        CheckClosed();
-        if (!Is(")"))
-            Expect(",");
+        ExpectNext();
     }
-    CheckClosed();
     const INT Count = Function->Parms.Num();
     if (!Is(")") && !Count)
         Text.Fail(Peek(), TEXT("%s takes no values"), *Name.Name);
@@ -366,13 +361,6 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKin
     return Value;
 }
 
-// Reports a missing ')' if the next token can't belong to an argument.
-void FExpressionReader::CheckClosed()
-{
-    if (IsAtEnd() || Is(";") || Is("{") || Is("}"))
-        Expect(")");
-}
-
 // Reads an argument of the function Name. IsIterator says whether this is an iterator, such as AllActors.
 FValue FExpressionReader::Argument(const UProperty* Parm, const FToken& Name, UBOOL IsIterator)
 {
@@ -385,8 +373,6 @@ FValue FExpressionReader::Argument(const UProperty* Parm, const FToken& Name, UB
                       Parm->GetName());
         return {Wanted, Nothing()};
     }
-    if (IsWord(1) && !FindOperator(Peek(1)) && (Is(NAME_Out) || appStricmp(*Token.Name, TEXT("ref")) == 0))
-        Text.Fail(Token, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Token));
     CurrentArgument = &Token;
     ArgumentType = Wanted;
     FValue Value = Operand();
@@ -489,13 +475,6 @@ FValue FExpressionReader::Conversion(const FToken& Name)
                   IsActor(static_cast<UClass*>(Wanted.TypeObject)) ? TEXT("Spawn(") : TEXT("new "),
                   *Name.Name, IsActor(static_cast<UClass*>(Wanted.TypeObject)) ? TEXT(")") : TEXT(""));
     const FValue Value = Operand();
-    if (Is(",") && Wanted.Kind == TYPE_Struct)
-        Text.Fail(
-            Peek(),
-            Wanted.GetStruct()->GetFName() == NAME_Vector || Wanted.GetStruct()->GetFName() == NAME_Rotator
-                ? TEXT("%s(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones")
-                : TEXT("%s(...) converts one value: set the members of a variable instead"),
-            *Name.Name);
     Expect(")");
     if (Wanted.Kind == TYPE_Object)
     {

@@ -91,7 +91,7 @@ TEST_F(FMessagesTest, Statements)
          "4:8: 'continue' outside of a loop\n"
          "4:18: 'stop' outside of the code of a state: 'return' ends a function\n"
          "4:24: 'goto' outside of the code of a state\n"
-         "4:36: a label outside of the code of a state"},
+         "4:41: a label outside of the code of a state"},
         {"switch (I) { default: I = 1; case 2: I = 3; }", "4:14: default is the last case"},
         {"return 5;", "4:8: the function is 'void': it has no result"},
         {"local int I; local foo X; X = 5; local int Y[0];",
@@ -242,11 +242,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"bCollideActors = false; CollisionRadius = 5;",
          "4:1: script can't change bCollideActors: call SetCollision\n"
          "4:25: script can't change CollisionRadius: call SetCollisionSize"},
-        {"N %= 3; if (N === 3) N = 1; Other->Health = 5;",
-         "4:3: there is no '%=': write 'A = A % B'\n"
-         "4:15: there is no '===': write '=='\n"
-         "4:34: there is no '->': write '.'\n"
-         "4:36: there is no Health in Actor: class Pawn has it, so write Pawn(...).Health"},
+        {"N %= 3; if (N === 3) N = 1; Other->Health = 5;", "4:3: there is no '%=': write 'A = A % B'\n"
+                                                           "4:15: there is no '===': write '=='\n"
+                                                           "4:34: there is no '->': write '.'"},
         {"S = \"a\" + \"b\"; S += N; S = 'word'; Tag = \"word\"; if (Tag == \"word\") N = 1;",
          "4:9: there is no string + string: '$' joins texts\n"
          "4:18: there is no string += int: 'S = S $ \"more\"' joins texts\n"
@@ -259,10 +257,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "adds one\n"
          "4:31: an array has no members: arraycount(A) counts its elements\n"
          "4:45: a string has no members: functions take it, as in Len(S)"},
-        {"N = N > 3 ? 1 : 2;", "4:11: the language has no '?:': write 'if' and 'else'"},
+        {"N = N > 3 ? 1 : 2;", "4:11: the language has no '?': write 'if' and 'else'"},
         {"Velocity = vect(N, 0, 0); Velocity = vector(1, 2, 3);",
          "4:17: vect takes three numbers; set X, Y and Z of a variable for other values\n"
-         "4:46: Vector(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones"},
+         "4:44: parentheses hold one value: 'vect(1, 2, 3)' makes a vector, and other structs are set member "
+         "by member"},
 
         // Beginners' mistakes with actors and classes
         {"local Pawn P; P = Other; P = (Pawn)Other; Other.Health = 5; Other.AddPawn(); P = Enemy();",
@@ -273,8 +272,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:82: Enemy is a variable: leave out the parentheses"},
         {"local Pawn P; foreach AllActors(Pawn, P) N++; foreach (Pawn P in AllActors) N++;",
          "4:33: Pawn is a class: write class'Pawn'\n"
-         "4:55: 'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. Arrays "
-         "need 'for (I = 0; I < arraycount(A); I++)'"},
+         "4:47: 'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. Arrays need "
+         "'for (I = 0; I < arraycount(A); I++)'"},
         {"local Actor A; A = new class'Pawn'; A = new Pawn; A = new Pawn(); A = Spawn('Pawn'); Destroy;",
          "4:24: 'new' makes no actors, as they live in a level: write Spawn(class'Pawn')\n"
          "4:45: Pawn is a class: write class'Pawn'\n"
@@ -293,11 +292,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:37: a bool is needed, not an Actor: compare it, as in 'Other != none'\n"
          "4:57: there is no int && Actor: compare first, as in 'N != 0' or 'P != none'\n"
          "4:78: there is no '!' for an Actor: compare first, as in 'N != 0' or 'P != none'"},
-        {"N = 1; //\n/=======\nN = 2;",
-         "5:1: a value is missing before '/='\n5:3: there is no '===': write '=='"},
-        {"else N = 1;", "4:1: this 'else' has no 'if': several statements behind an 'if' need braces"},
-        {"if (N > 3) N = 1; N = 2; else N = 3;",
-         "4:26: this 'else' has no 'if': several statements behind an 'if' need braces"},
+        {"N = 1; //\n/=======\nN = 2;", "5:1: a value is missing before '/='"},
+        {"else N = 1;", "4:1: this 'else' has no 'if': leave out a ';' before it, and put several statements "
+                        "behind an 'if' into braces"},
+        {"if (N > 3) N = 1; N = 2; else N = 3;", "4:26: this 'else' has no 'if': leave out a ';' before it, "
+                                                 "and put several statements behind an 'if' into braces"},
         {"if (N > 3) { return } if (N > 3) return else N = 3;",
          "4:21: ';' is missing before '}'\n4:41: ';' is missing before 'else'"},
         {"if (N > 3) { N = 1; } elseif (N > 2) { N = 2; } else N = 3;",
@@ -329,8 +328,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:30: arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows\n"
          "4:40: 'out' stands in declarations only: leave it out here\n"
          "4:64: an int has no members: 'string(N)' makes a text\n"
-         "4:86: the language has no '?\?': write 'if' and 'else'\n"
-         "4:100: there is no '?.': write 'if (P != none)' before it"},
+         "4:86: the language has no '?': write 'if' and 'else'\n"
+         "4:100: the language has no '?': write 'if' and 'else'"},
         {"N = Math.Max(1, 2); Console.WriteLine(S); Console.Log(S); Player.Health = 5; Role = "
          "ENetRole.ROLE_None;",
          "4:5: there is no variable Math: its functions are called alone, as in 'Max(1, 2)'\n"
@@ -344,7 +343,6 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:11: write super.F(...) to call the super class's function\n"
          "4:20: 'super' stands before calls: write super.Touch()\n"
          "4:33: 'super' stands before calls only: write Health alone\n"
-         "4:51: Pawn is a class, and Walk belongs to its objects\n"
          "4:55: there is no '::': write 'super.F()' for a function of the super class, else '.'\n"
          "4:75: there is no variable Strike: names stand in single quotes, as in 'Strike'\n"
          "4:96: a Rotator is needed for NewRotation, not an int: 'rot(0, 16384, 0)' makes one"},
@@ -353,7 +351,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:11: there is no variable Drink: an object of a package is written as Sound'PACKAGE.Drink'\n"
          "4:25: a class<Actor> is needed for SpawnClass, not a string: write class'Pawn'\n"
          "4:40: a class<Actor> is needed for SpawnClass, not an Actor: write class<Actor>(Other.Class)\n"
-         "4:52: a list of values isn't written at once: 'A[0] = 1;' sets an element\n"
+         "4:50: a list of values isn't written at once: 'A[0] = 1;' sets an element\n"
          "4:70: there is no bool & bool: write '&&'\n"
          "4:99: there is no Length in Vector: functions take it, as in VSize(V)"},
         {"A[3] = 7; A[2] = A[-1]; D[5] = 1;",
@@ -361,9 +359,10 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"S = none; if (none) N = 1; if (N > 3) { N = 1; }; else N = 2; local x = 5; local int M[3][4];",
          "4:5: a string is needed, not none: write \"\"\n"
          "4:15: a bool is needed, not none: write false\n"
-         "4:51: this 'else' has no 'if': leave out the ';' before it\n"
+         "4:51: this 'else' has no 'if': leave out a ';' before it, and put several statements behind an "
+         "'if' into braces\n"
          "4:69: a local variable has a type, and gets its value later: 'local int x;'\n"
-         "4:90: there are no arrays of arrays"},
+         "4:89: there are no arrays of arrays"},
 
         // Source texts for which another hint would lead to code that compiles, but does something else
         {"if (N & 4 == 0) N = 1; if (4 & N) N = 1; if (Other.IsA(Pawn)) N = 1; GroundSpeed = "
@@ -379,8 +378,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:40: a byte is needed for NewPhysics, not a string: write byte(\"5\")\n"
          "4:54: an Actor is needed for Other, not a name\n"
          "4:83: a name is needed for ClassName, not a class: write Class.Name"},
-        {"case 5: N = 1; default: N = 2;", "4:1: 'case' outside of a 'switch'\n"
-                                           "4:16: 'default' outside of a 'switch'"},
+        {"case 5: N = 1; default: N = 2;", "4:1: a case stands in a 'switch', and ends with ':'\n"
+                                           "4:16: a case stands in a 'switch', and ends with ':'"},
     };
     static const FMistakeRow Declarations[] = {
         {"private int N; public override void Touch(Actor Other) {} static private int G() { return N; }",
@@ -397,10 +396,10 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:43: there is no word 'private': leave it out"},
         {"int X = 5; const int Y = 3; int[] Z; int W[]; enum E { E_A = 1 }",
          "2:5: the value of a variable stands in 'default { }': X=...\n"
-         "2:22: a constant has no type: 'const Y = ...'\n"
+         "2:22: a constant is declared without a type: 'const Y = ...'\n"
          "2:32: the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows\n"
          "2:44: the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows\n"
-         "2:60: the values of an enumeration count from 0, and can't have other numbers"},
+         "2:56: the values of an enumeration count from 0, and can't have other numbers"},
         {"F() {} function G() {} void H(); void F2() { F(); G(); }",
          "2:1: a function begins with the type of its result, or with 'void'\n"
          "2:17: a function begins with the type of its result, or with 'void'\n"
@@ -409,19 +408,19 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:1: default values stand in 'default { }', statements in functions: is there a '}' too many "
          "above?\n"
          "2:13: statement outside of a function: is there a '}' too many above?\n"
-         "2:26: statement outside of a function: is there a '}' too many above?\n"
+         "2:23: statement outside of a function: is there a '}' too many above?\n"
          "2:55: there is no block 'defaults': default values stand in 'default { }', code in functions"},
         {"Test() {} public Test() {} int Size { get; set; } int G() => 5; void H {}",
          "2:1: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
          "'default { }' has the first values\n"
          "2:11: there is no type public: leave it out\n"
          "2:32: a variable ends with ';', and a function has parentheses: 'Size()'\n"
-         "2:59: there is no '=>': write '>=', and a function's statements between '{' and '}'\n"
+         "2:59: the statements of a function stand between '{' and '}'\n"
          "2:70: a variable ends with ';', and a function has parentheses: 'H()'"},
         {"var() Sound Note; var(Light) array<int> Hues; void F() { Hues[0] = 1; Note = none; LightBrightness "
          "*= 0.5; }",
-         "2:4: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
-         "2:22: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
+         "2:1: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
+         "2:19: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
          "2:100: there is no byte *= float: write 'A = byte(A * B)'"},
         {"[Range(0, 5)] int X; @Override void F() {} public: int Y; int Z[2] = { 1, 2 }; ;\n#define Z "
          "5\n#include "
@@ -435,21 +434,31 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:1: no line begins with '#': leave it out"},
         {"void F(ref int N) {} void G(int N = 5) {} void H(Actor* A) {} void I(const int N) {} List<int> L;",
          "2:8: there is no word 'ref': write 'out'\n"
-         "2:35: a parameter has no value of its own: one with 'optional' before its type can be left out, "
-         "and is "
-         "0, false, none or empty then\n"
-         "2:55: a type has no '*', '&' or '?' behind it: leave it out\n"
+         "2:33: a parameter has no value of its own: one with 'optional' before its type can be left out, "
+         "and is 0, false, none or empty then\n"
+         "2:55: a type has no '*' or '&' behind it: leave it out\n"
          "2:70: a parameter can't be const: leave it out\n"
          "2:91: only class and array have a type behind them: write 'array<int>'"},
         {"void F(void) {} void G(int A, int A) {} struct { int A; } reliable (Role == ROLE_Authority) F;\n"
          "struct Pair { int A; } Pair P; array<int> D; void H() { P = Pair(1, 2); }\ndefault\n{\nD(0)=1\n}",
          "2:6: a function without parameters has empty parentheses: 'F()'\n"
          "2:35: there is another parameter A\n"
-         "2:48: a name is missing before '{'\n"
-         "2:68: 'if' is missing before '('\n"
-         "3:67: Pair(...) converts one value: set the members of a variable instead\n"
+         "2:41: a name is missing before '{'\n"
+         "2:59: 'if' is missing before '('\n"
+         "3:65: parentheses hold one value: 'vect(1, 2, 3)' makes a vector, and other structs are set member "
+         "by member\n"
          "6:1: a dynamic array gets all values at once: write D=(...,...)"},
         {"state A { Begin; Sleep(1); }", "2:11: the code of a state begins with a label, as in 'Begin:'"},
+        {"void F\n{\n}\nvoid G(int N);\n{\n}\nvoid H(int N\n{\n}\nauto stat A\n{\n}\nstate B\n{\nignores "
+         "Touch\n"
+         "void F() {}\nBegin\nSleep(1);\n}\ndefault\nHealth=5\n",
+         "2:6: a variable ends with ';', and a function has parentheses: 'F()'\n"
+         "5:14: leave out this ';'\n"
+         "9:1: ')' is missing before '{'\n"
+         "11:11: a state begins with the word 'state': 'auto state A'\n"
+         "17:1: ';' is missing before 'void'\n"
+         "18:1: the code of a state begins with a label, as in 'Begin:'\n"
+         "21:1: '{' is missing behind 'default'"},
         {"state A { Begin: int N = 5; void F() {} }",
          "2:18: the code of a state uses the class's variables: declare 'int N;' there\n"
          "2:29: the functions of a state stand before its first label"},
@@ -465,7 +474,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:19: there is no event Tuoch\n"
          "2:26: TakeDamage can't be ignored: override it in the state, with an empty body\n"
          "2:50: the code of a state begins with a label, as in 'Begin:'\n"
-         "2:94: a label has no quotes, as in 'goto Begin;'\n"
+         "2:89: a label has no quotes, as in 'goto Begin;'\n"
          "2:103: 'return' outside of a function: 'stop' ends the code of a state"},
         {"state Hunting {} void F() { GotoState(Hunting); GotoState 'Hunting'; PlaySound(VSounds.Step); "
          "PlaySound(\"Step\"); }",
@@ -489,7 +498,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "1.5; }",
          "2:23: a value that changes its type stands in parentheses: write int(Health)\n"
          "2:40: the type stands before the parentheses: write int(GroundSpeed)\n"
-         "2:63: there is no '=>': write '>=', and a function's statements between '{' and '}'\n"
+         "2:63: there is no '=>': write '>='\n"
          "2:82: there is no '<>': write '!='\n"
          "2:97: there is no int += float: write int(...) behind it"},
         {"void F() { Health = 1; } } void G() { Health = 2; }", "2:26: this '}' closes nothing"},
@@ -533,7 +542,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "void G() { F(); }",
          "3:5: '{' is missing before 'Health'\n6:5: '{' is missing before 'void'"},
         {"const Most = 3 * 4; const Half = 0.5; const Low = -3;",
-         "2:16: a constant has no operators: write the result"},
+         "2:1: a constant has no operators: write the result"},
         {"reliable if (Role == ROLE_Authority) Gold, Give; reliable if (Role < ROLE_Authority) Gold, Give;\n"
          "int Gold; void Give() {}",
          "2:86: Gold is in a rule already: list it only once\n"
@@ -582,24 +591,32 @@ TEST_F(FMessagesTest, FirstDeclarations)
 {
     static const FMistakeRow Rows[] = {
         {"class Late expands Lab {\nint Count; void Wake() {} }",
-         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Hero expands Pawn;'\n"
+         "4:36: there is no variable Foo"},
         {"class Late expands Lab abstract;\nint Count; void Wake() {}",
-         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Hero expands Pawn;'\n"
+         "4:36: there is no variable Foo"},
         {"public class Late expands Lab;\nint Count; void Wake() {}",
-         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+         "1:1: there is no word 'public': leave it out\n"
+         "4:36: there is no variable Foo"},
         {"class Late extends Lab;\nint Count; void Wake() {}",
-         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+         "1:12: there is no word 'extends': write 'expands'\n"
+         "4:36: there is no variable Foo"},
         {"using Engine;\nclass Late expands Lab;\nint Count; void Wake() {}",
-         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+         "1:1: there is no word 'using': leave this line out\n"
+         "4:36: there is no variable Foo"},
         {"class Late expands Lab implements Thing;\nint Count; void Wake() {}",
-         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+         "1:24: there is no word 'implements': a class has a super class, but no interfaces\n"
+         "4:36: there is no variable Foo"},
         {"class Late : public Lab\n{\nint Count; void Wake() {}\n}",
-         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Hero expands Pawn;'\n"
+         "4:36: there is no variable Foo"},
         {"class Late expands;\nint Count; void Wake() {}",
-         "1:1: a text begins with a line such as 'class Late expands Actor;'\n4:36: there is no variable "
-         "Foo"},
-        {"class Late;\nint Count; void Wake() {}", "1:1: a text begins with a line such as 'class Late "
-                                                   "expands Actor;'\n4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Hero expands Pawn;'\n"
+         "4:36: there is no variable Foo"},
+        {"class Late;\nint Count; void Wake() {}",
+         "1:1: a text begins with a line such as 'class Hero expands Pawn;'\n"
+         "4:36: there is no variable Foo"},
         {"class Late // in the next line, the header goes on\nexpands Lab;\nint Count; void Wake() {}",
          "4:36: there is no variable Foo"},
         {"config class Late expands Lab;\nint Count; void Wake() {}",

@@ -1,109 +1,9 @@
-// Hints that the compiler adds to its error messages: what to write instead of the faulty text.
+// Explains errors of meaning, such as unknown names and wrong types: what to write instead. These hints need the symbol
+// table. KvSyntaxHints.cpp has those that need only the text.
 
 #include <algorithm>
 #include "KvExpressions.h"
 #include "KvPackageVersions.h"
-
-// ---- Words of other programming languages ------------------------------------------------------------------
-
-static constexpr struct
-{
-    const TCHAR* Word;
-    const TCHAR* Advice;
-} ForeignWords[] = {
-    // Values and operators of other programming languages, and what to write instead
-    {TEXT("null"), TEXT("write 'none'")},
-    {TEXT("nil"), TEXT("write 'none'")},
-    {TEXT("nullptr"), TEXT("write 'none'")},
-    {TEXT("this"), TEXT("write 'self'")},
-    {TEXT("and"), TEXT("write '&&'")},
-    {TEXT("or"), TEXT("write '||'")},
-    {TEXT("not"), TEXT("write '!'")},
-    {TEXT("is"), TEXT("'Pawn(Other) != none' tests whether Other is a Pawn")},
-    {TEXT("instanceof"), TEXT("'Pawn(Other) != none' tests whether Other is a Pawn")},
-    {TEXT("as"), TEXT("'Pawn(Other)' converts Other")},
-    {TEXT("typeof"), TEXT("'Other.Class' is the class of Other")},
-    {TEXT("GetType"), TEXT("'Other.Class' is the class of Other")},
-    {TEXT("GetClass"), TEXT("'Other.Class' is the class of Other")},
-    {TEXT("base"), TEXT("write 'super'")},
-
-    // Types of other programming languages, and what to write instead
-    {TEXT("double"), TEXT("write 'float'")},
-    {TEXT("long"), TEXT("write 'int'")},
-    {TEXT("short"), TEXT("write 'int'")},
-    {TEXT("uint"), TEXT("write 'int'")},
-    {TEXT("boolean"), TEXT("write 'bool'")},
-    {TEXT("char"), TEXT("write 'string', or 'byte' for its number")},
-    {TEXT("list"), TEXT("write 'array<int>'")},
-    {TEXT("ArrayList"), TEXT("write 'array<int>'")},
-
-    // Modifiers of other programming languages, and what to write instead
-    {TEXT("private"), TEXT("leave it out")},
-    {TEXT("public"), TEXT("leave it out")},
-    {TEXT("protected"), TEXT("leave it out")},
-    {TEXT("internal"), TEXT("leave it out")},
-    {TEXT("override"), TEXT("leave it out")},
-    {TEXT("virtual"), TEXT("leave it out")},
-    {TEXT("final"), TEXT("leave it out")},
-    {TEXT("sealed"), TEXT("leave it out")},
-    {TEXT("unsigned"), TEXT("leave it out")},
-    {TEXT("signed"), TEXT("leave it out")},
-    {TEXT("event"), TEXT("leave it out")},
-    {TEXT("readonly"), TEXT("write 'const'")},
-    {TEXT("ref"), TEXT("write 'out'")},
-    {TEXT("var"),
-     TEXT("a variable begins with its type, and in a function with 'local', as in 'local int Count;'")},
-    {TEXT("let"),
-     TEXT("a variable begins with its type, and in a function with 'local', as in 'local int Count;'")},
-    {TEXT("function"), TEXT("a function begins with the type of its result, or with 'void'")},
-    {TEXT("func"), TEXT("a function begins with the type of its result, or with 'void'")},
-    {TEXT("def"), TEXT("a function begins with the type of its result, or with 'void'")},
-    {TEXT("using"), TEXT("leave this line out")},
-    {TEXT("import"), TEXT("leave this line out")},
-    {TEXT("package"), TEXT("leave this line out")},
-    {TEXT("namespace"), TEXT("leave this line out")},
-    {TEXT("extends"), TEXT("write 'expands'")},
-    {TEXT("implements"), TEXT("a class has a super class, but no interfaces")},
-
-    // Statements of other programming languages, and what to write instead
-    {TEXT("elif"), TEXT("write 'else if'")},
-    {TEXT("elseif"), TEXT("write 'else if'")},
-    {TEXT("then"), TEXT("leave it out")},
-    {TEXT("print"), TEXT("write 'Log'")},
-    {TEXT("printf"), TEXT("write 'Log'")},
-    {TEXT("delete"), TEXT("'Destroy()' removes an actor")},
-    {TEXT("await"), TEXT("in the code of a state, 'Sleep(3);' waits")},
-    {TEXT("yield"), TEXT("in the code of a state, 'Sleep(3);' waits")},
-    {TEXT("try"), TEXT("the language has no exceptions")},
-    {TEXT("catch"), TEXT("the language has no exceptions")},
-    {TEXT("throw"), TEXT("the language has no exceptions")},
-
-    // Functions and utility classes of other programming languages, such as "Format" and "Math", and what to
-    // write instead
-    {TEXT("WriteLine"), TEXT("write 'Log'")},
-    {TEXT("Debug"), TEXT("write 'Log(\"text\")'")},
-    {TEXT("System"), TEXT("write 'Log(\"text\")'")},
-    {TEXT("Math"), TEXT("its functions are called alone, as in 'Max(1, 2)'")},
-    {TEXT("Mathf"), TEXT("its functions are called alone, as in 'Max(1, 2)'")},
-    {TEXT("Random"), TEXT("'Rand(6)' is 0 to 5, 'FRand()' 0 to 1")},
-    {TEXT("Distance"), TEXT("write 'VSize(A - B)'")},
-    {TEXT("Format"), TEXT("'$' joins texts, as in '\"Oil: \" $ Oil'")},
-    {TEXT("Parse"), TEXT("'int(S)' converts a text")},
-    {TEXT("ToString"), TEXT("'string(N)' makes a text")},
-    {TEXT("ToUpper"), TEXT("write 'Caps(S)'")},
-    {TEXT("Substring"), TEXT("write 'Mid(S, 0, 3)'")},
-    {TEXT("IndexOf"), TEXT("write 'InStr(S, \"a\")'")},
-    {TEXT("Contains"), TEXT("write 'InStr(S, \"a\") >= 0'")},
-    {TEXT("Equals"), TEXT("'==' compares")},
-};
-
-FString GetAdvice(FName Word)
-{
-    for (const auto& Foreign : ForeignWords)
-        if (appStricmp(*Word, Foreign.Word) == 0)
-            return FString(TEXT(": ")) + Foreign.Advice;
-    return {};
-}
 
 FString GetSetter(FName Variable)
 {
@@ -301,6 +201,9 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     FSymbols& Symbols = Context.Symbols;
     if (Text.Messages.IsFailedName(Name.Name))
         throw FCompileError();
+    CheckSyntax();
+    if (&Name == &Text.Tokens(Start))
+        FailDeclaration(Name);
     const FString Word = Text.GetText(Name);
     if (Name.Name == NAME_Super && Is(".") && IsWord(1))
         Text.Fail(Name,
@@ -323,7 +226,7 @@ void FExpressionReader::FailVariable(const FToken& Name) const
         Text.Fail(Name, TEXT("%s is a package: write the class before it, as in %s'%s'"), *Word,
                   Kind != NAME_None ? *Kind : TEXT("Texture"), *Path);
     }
-    const UBOOL IsArgument = &Name == CurrentArgument && (Is(")") || Is(",")) && !GetAdvice(Name.Name);
+    const UBOOL IsArgument = &Name == CurrentArgument && (Is(")") || Is(",")) && !GetWordHint(Name.Name);
     if (IsArgument && ArgumentType.Kind == TYPE_Name)
         Text.Fail(Name, TEXT("there is no variable %s: names stand in single quotes, as in '%s'"), *Word,
                   *Word);
@@ -332,6 +235,36 @@ void FExpressionReader::FailVariable(const FToken& Name) const
         Text.Fail(Name, TEXT("there is no variable %s: an object of a package is written as %s'PACKAGE.%s'"),
                   *Word, ArgumentType.TypeObject->GetName(), *Word);
     Text.FailUnknown(Name, TEXT("there is no variable %s"), *Word);
+}
+
+// Reports a declaration among the statements, such as "int N = 5;". Returns if the statement that begins with the word
+// Type isn't one.
+void FExpressionReader::FailDeclaration(const FToken& Type) const
+{
+    const FToken* Name = Peek().Line == Type.Line ? Match(TEXT("name")) : nullptr;
+    for (const TCHAR* Pattern : {TEXT("< word > name =/;"), TEXT("[ ] name =/;"), TEXT("*/&/? name =/;")})
+        Name = Name ? Name : Match(Pattern);
+    if (!Name)
+        return;
+    const UBOOL IsType = Type.Name == FExtraKeywords::Void || Type.Name == NAME_Array ||
+                         FindBuiltInType(Type.Name) || Context.Symbols.FindType(Type.Name, Context.Class);
+    if (IsType && Is("(", 1))
+        Text.Fail(Type, Context.Function
+                            ? TEXT("a function can't stand inside another: is a '}' missing above?")
+                            : TEXT("the functions of a state stand before its first label"));
+    for (INT Ahead = 0; At + Ahead < Last && !Is(";", Ahead); Ahead++)
+        if (IsWord(Ahead))
+            Text.Messages.AddFailedName(Peek(Ahead).Name);
+    const FString Declaration = Is("<") || Is("[")
+                                    ? Text.Text.Mid(Type.Start, Name->Start + Name->Length - Type.Start)
+                                    : Text.GetText(Type) + TEXT(" ") + Text.GetText(*Name);
+    if (!IsType)
+        Text.FailUnknown(Type, TEXT("there is no word or type %s"), *Text.GetText(Type));
+    Text.Fail(Type,
+              Context.Function
+                  ? TEXT("a local variable begins with 'local', and gets its value later: 'local %s;'")
+                  : TEXT("the code of a state uses the class's variables: declare '%s;' there"),
+              *Declaration);
 }
 
 // Reports a type name where a value is expected. Type is null for built-in types such as "int".
@@ -374,7 +307,7 @@ void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name,
     // "System.out" of other languages: there is a class System, but it has no such member
     const UBOOL IsMember = Function || (Class && Context.Symbols.FindVariable(Class, Member));
     for (const FName Word : {Member, IsMember ? FName(NAME_None) : Token.Name})
-        if (const FString Advice = GetAdvice(Word))
+        if (const FString Advice = GetWordHint(Word))
             Text.Fail(Token, TEXT("there is no %s.%s%s"), *Name, *Member, *Advice);
     if (Class && !(Function && (Function->FunctionFlags & FUNC_Static)))
         Text.Fail(Token, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
@@ -393,7 +326,7 @@ void FExpressionReader::FailCall(const FToken& Name) const
             Text.Fail(Name, TEXT("%s belongs to state %s: declare it in the class, too, to call it here"),
                       *Name.Name, It->GetName());
     const UClass* Owner = Context.Symbols.FindSubclassWith(UObject::StaticClass(), Name.Name);
-    if (Owner && !Text.Messages.IsFailedName(Name.Name) && !GetAdvice(Name.Name))
+    if (Owner && !Text.Messages.IsFailedName(Name.Name) && !GetWordHint(Name.Name))
         Text.Fail(Name, TEXT("%s has no function %s, but class %s has: write P.%s(...) for such an object P"),
                   Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
     Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
@@ -405,7 +338,7 @@ void FExpressionReader::FailMembers(const FType& Owner) const
     if (!Owner.IsSingle())
         Text.Fail(Peek(), TEXT("an array has no members: arraycount(A) counts its elements%s"),
                   Owner.Dim == 1 ? TEXT(", and 'A[arraycount(A)] = X;' adds one") : TEXT(""));
-    FString Advice = GetAdvice(Peek().Name);
+    FString Advice = GetWordHint(Peek().Name);
     if (!Advice && Owner.Kind == TYPE_String)
         Advice = TEXT(": functions take it, as in Len(S)");
     // In "Mode = Mode.Idle", the second "Mode" is the variable, not its enumeration.
@@ -427,14 +360,4 @@ void FExpressionReader::CheckBaseCall(const FToken& Word) const
         Text.Warn(Word, FString::Printf(TEXT("'super.%s(...)' calls the super class's function: Base is the "
                                              "actor that this one stands on"),
                                         *Peek(1).Name));
-}
-
-void FExpressionReader::FailValue() const
-{
-    const FToken& Punctuator = Peek();
-    if (Is("$") && Peek(1).Kind == TOKEN_String)
-        Text.Fail(Punctuator, TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'"));
-    if (Is("{") || Is("["))
-        Text.Fail(Punctuator, TEXT("a list of values isn't written at once: 'A[0] = 1;' sets an element"));
-    Text.Fail(Punctuator, TEXT("a value is missing before %s"), *Text.Describe(Punctuator));
 }
