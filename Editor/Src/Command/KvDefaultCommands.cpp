@@ -1,10 +1,9 @@
-// Resets actors to the default values of their class, and makes an actor's values the defaults.
+// Resets actors to the default values of their class, and changes these defaults.
 
 #include <algorithm>
 #include <span>
+#include "../Level/KvDefaultsEdit.h"
 #include "../Level/KvLevelActors.h"
-#include "../Level/KvLevelLight.h"
-#include "KvClassDefaults.h"
 #include "KvEditorCommand.h"
 
 // Whether a property belongs to the individual actor: its location, its shape, and its connections with other
@@ -82,9 +81,8 @@ static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
         appThrowf(TEXT("One actor must be selected"));
     const BYTE* Actor = reinterpret_cast<BYTE*>(Selected(0));
     UClass* Class = Selected(0)->GetClass();
-    Editor.NotePackageChange(CastChecked<UPackage>(Class->GetOuter()));
-    FDefaultsChange Change(Class);
-    FDefaultsRelight Light(Editor);
+    Editor.NotePackageChange(Class->GetOuterUPackage());
+    FDefaultsEdit Edit(Editor, Class);
     ForEachProperty(Class,
                     [&](const UProperty* Property)
                     {
@@ -92,13 +90,31 @@ static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
                             Property->CopyCompleteValue(Class->Defaults.GetData() + Property->Offset,
                                                         Actor + Property->Offset);
                     });
-    Change.Finish();
-    Light.Finish();
+    Edit.Finish();
+}
+
+// The engine's command SET, which changes a value in the defaults of a class and in all its objects. Settings belong to the
+// user and not to the package of the class.
+static void SetValue(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString Line = FString(TEXT("SET ")) + Parms;
+    UClass* Class = FindObject<UClass>(ANY_OUTER, *ParseToken(Parms, 0));
+    const UProperty* Property = Class ? FindField(Class, *ParseToken(Parms, 0)) : nullptr;
+    if (!Property || (Property->PropertyFlags & PROP_Config))
+    {
+        Editor.UEngine::Exec(*Line, Ar);
+        return;
+    }
+    Editor.NotePackageChange(Class->GetOuterUPackage());
+    FDefaultsEdit Edit(Editor, Class);
+    Editor.UEngine::Exec(*Line, Ar);
+    Edit.Finish();
 }
 
 static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("ACTOR SETASDEFAULT"), SetAsDefault, LevelCommand, nullptr},
+    {TEXT("SET"), SetValue, LevelCommand, nullptr},
     {TEXT("ACTOR SETTODEFAULT"), SetSelectedToDefault, LevelCommand, TEXT("Reset to Defaults")},
     {TEXT("ACTOR SETTOCLASSDEFAULT"), SetClassToDefault, LevelCommand, TEXT("Reset to Defaults")},
 };

@@ -258,14 +258,13 @@ void RelightForDefaults(UEditorEngine& Editor, UBOOL bAll)
 static DWORD SumLights(const ULevel* Level)
 {
     DWORD Sum = 0;
-    if (Level)
-        for (const AActor* Actor : Level->Actors)
-            if (Actor && !Actor->IsStaticBrush())
-                if (const FBuildInputs Inputs(Actor); Inputs.Rebuild != FBuildInputs::Nothing)
-                {
-                    const DWORD Own = Inputs.GetSum();
-                    Sum = appMemCrc(&Own, sizeof(Own), Sum);
-                }
+    for (const AActor* Actor : Level->Actors)
+        if (Actor && !Actor->IsStaticBrush())
+            if (const FBuildInputs Inputs(Actor); Inputs.Rebuild != FBuildInputs::Nothing)
+            {
+                const DWORD Own = Inputs.GetSum();
+                Sum = appMemCrc(&Own, sizeof(Own), Sum);
+            }
     return Sum;
 }
 

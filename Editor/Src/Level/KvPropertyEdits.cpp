@@ -2,11 +2,10 @@
 
 #include <memory>
 #include <vector>
+#include "KvDefaultsEdit.h"
 #include "KvLevelActors.h"
-#include "KvLevelLight.h"
 #include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
-#include "KvClassDefaults.h"
 
 void UEditorEngine::NotifyDestroy(void* Src)
 {
@@ -45,10 +44,8 @@ static void NotePackage(UEditorEngine& Editor, const UObject* Object)
     }
 }
 
-// Classes whose default values are being edited. Objects that still have the old default value get the new
-// one.
-static std::vector<std::unique_ptr<FDefaultsChange>> EditedClasses;
-static std::unique_ptr<FDefaultsRelight> DefaultsRelight;
+// Classes whose default values are being edited
+static std::vector<std::unique_ptr<FDefaultsEdit>> EditedClasses;
 
 // Actors that are being edited, with their values from before the edit
 static std::vector<std::pair<AActor*, FBuildInputs>> EditedActors;
@@ -61,10 +58,8 @@ void UEditorEngine::NotifyPreChange(void* Src)
     for (UObject* Object : Windows->GetEditedObjects(Src))
     {
         NotePackage(*this, IsDefaults(Object) ? Object->GetClass() : Object);
-        if (!IsDefaults(Object))
-            continue;
-        EditedClasses.push_back(std::make_unique<FDefaultsChange>(Object->GetClass()));
-        DefaultsRelight = std::make_unique<FDefaultsRelight>(*this);
+        if (IsDefaults(Object))
+            EditedClasses.push_back(std::make_unique<FDefaultsEdit>(*this, Object->GetClass()));
     }
     UndoTracker->BeginChange(TEXT("Edit Properties"));
     EditedActors.clear();
@@ -76,8 +71,6 @@ void UEditorEngine::NotifyPreChange(void* Src)
 void UEditorEngine::NotifyPostChange(void* Src)
 {
     guard(UEditorEngine::NotifyPostChange);
-    for (const auto& Class : std::exchange(EditedClasses, {}))
-        Class->Finish();
     for (const auto& [Actor, Before] : std::exchange(EditedActors, {}))
     {
         NoteActorChange(*this, Actor, Before);
@@ -85,8 +78,8 @@ void UEditorEngine::NotifyPostChange(void* Src)
             BuildMover(static_cast<ABrush*>(Actor));
     }
     UndoTracker->EndChange();
-    if (const auto Light = std::exchange(DefaultsRelight, {}))
-        Light->Finish();
+    for (const auto& Class : std::exchange(EditedClasses, {}))
+        Class->Finish();
     RedrawViews();
     ReportChanges();
     unguard;

@@ -340,6 +340,7 @@ TEST_F(FActorCommandTest, EditingPropertiesIsOneUndoStepAndUpdatesGeometry)
     EXPECT_TRUE(Package->PackageFlags & PKG_Edited);
     EXPECT_EQ(GetSelected()(0)->LightHue, Class->GetDefaultActor()->LightHue);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 
     // The button beside a mesh property takes the mesh that is selected in the browser.
     Editor->NotifyExec(&Windows, TEXT("USECURRENT CLASS=SkeletalMesh"));

@@ -124,11 +124,16 @@ TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
     }
 }
 
-// The command SET also changes the default value, but not that in the class's file.
-TEST_F(FOpenPackagesTest, AMapKeepsValuesThatWereSet)
+// The command SET also changes the default value, but not that in the class's file. Settings are in no package.
+TEST_F(FOpenPackagesTest, ValuesThatWereSetAreUnsavedChanges)
 {
-    Run(TEXT("ACTOR ADD CLASS=Light; SET Light LightBrightness 200"));
+    Run(TEXT("ACTOR ADD CLASS=Light; MAP SAVE FILE=@Maps/Cellar.kvnr; SET Engine UseSound False"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
+    Run(TEXT("SET Light LightBrightness 200"));
     EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)), testing::HasSubstr("LightBrightness=200"));
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+    EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 1);
 }
 
 // Values of a class whose new defaults are saved aren't stored in the map, even if another class has unsaved ones. So the
