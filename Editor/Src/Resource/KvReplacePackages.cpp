@@ -2,6 +2,7 @@
 // part of its automatic copy of unsaved work. Replaces the versions in memory by the stored ones. The
 // packages' own files stay unchanged until the user saves.
 
+#include <map>
 #include <vector>
 #include "KvClosedBuilders.h"
 #include "KvLinker.h"
@@ -21,6 +22,22 @@ static TArray<UObject*> GetContent(const UPackage* Package)
     return Content;
 }
 
+// Returns the default values of the package's classes as texts.
+static std::map<std::pair<UClass*, UProperty*>, FString> GetDefaults(const UPackage* Package)
+{
+    std::map<std::pair<UClass*, UProperty*>, FString> Texts;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Class->IsIn(Package))
+            for (TFieldCursor<UProperty> Property(Class); Property; ++Property)
+                for (INT i = 0; i < Property->ArrayDim; i++)
+                {
+                    FString Text;
+                    Property->ExportText(i, Text, Class->Defaults.GetData(), nullptr, PORT_Exact);
+                    Texts[{Class, *Property}] += Text + TEXT("\n");
+                }
+    return Texts;
+}
+
 class FReplacement
 {
 public:
@@ -31,6 +48,7 @@ public:
         // Loads the package's old version first, so that later comparisons can tell which scripts differ from
         // it.
         Try([&] { Editor.NotePackageChange(Package); });
+        OldDefaults = GetDefaults(Package);
     }
 
     // The functions from here to Finish are the steps of replacing a package. Each step is called for all
@@ -70,6 +88,13 @@ public:
         for (UObject* Object : GetContent(Package))
             if (Object->GetLinker() != Reader)
                 ClearReferences(Editor, Object);
+        for (const auto& [Default, Text] : GetDefaults(Package))
+            if (const auto Old = OldDefaults.find(Default);
+                Old != OldDefaults.end() && !(Old->second == Text))
+            {
+                Default.first->SetFlags(RF_UnsavedDefault);
+                Default.second->SetFlags(RF_UnsavedDefault);
+            }
         UObject::ResetLoaders(Package, 0, 1);
         Package->PackageFlags |= PKG_InMemory;
     }
@@ -100,6 +125,7 @@ private:
     const FString File;
     UPackage* const Package;
     DWORD OldFlags = 0;
+    std::map<std::pair<UClass*, UProperty*>, FString> OldDefaults;
     ULinkerLoad* Reader = nullptr;
 };
 

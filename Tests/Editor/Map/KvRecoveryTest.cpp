@@ -118,6 +118,20 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
         });
 }
 
+// Maps must store default values that a recovered package has, but not yet its own file.
+TEST_F(FRecoveryTest, RecoveredDefaultsAreUnsaved)
+{
+    RunAndCrash(
+        [&]
+        {
+            Run(TEXT("ACTOR ADD CLASS=Light"));
+            GetSelection(Editor->EditLevel).Actors(0)->LightBrightness = 220;
+            Run(TEXT("ACTOR SETASDEFAULT; MAYBEAUTOSAVE"));
+        });
+    Load(FindCopy());
+    EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)), HasSubstr("LightBrightness=220"));
+}
+
 // The editor automatically saves copies of changed packages, even if the map has no changes, and also when
 // another map is opened. Packages that the user has saved aren't copied any more.
 TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
