@@ -134,20 +134,22 @@ FString WarnOfOtherMaps(const UPackage* Package)
 static UBOOL AskSavePackages()
 {
     guard(AskSavePackages);
-    const TArray<UPackage*> Packages = GEditor->GetUnsavedPackages();
-    if (!Packages.Num())
-        return 1;
-    FString Names, Warnings;
-    for (const UPackage* Package : Packages)
-    {
-        AddName(Names, Package->GetName(), TEXT(", "));
-        Warnings += WarnOfOtherMaps(Package);
-    }
-    const FString Question =
-        FString(LocalizeQuery("SavePackages", TEXT("KalvexEd"))) + TEXT("\n\n") + Names + Warnings;
-    if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
-        return !GIsRequestingExit;
-    for (const UPackage* Package : Packages)
+    const FString Question = FString(LocalizeQuery("SavePackages", TEXT("KalvexEd"))) + TEXT("\n\n");
+    TArray<const UPackage*> Packages, Chosen;
+    FString Names;
+    for (const UPackage* Package : GEditor->GetUnsavedPackages())
+        if (!WarnOfOtherMaps(Package))
+        {
+            Packages.AddItem(Package);
+            AddName(Names, Package->GetName(), TEXT(", "));
+        }
+        else if (GEditor->Windows->AskToSave(Package, Question + Package->GetName()))
+            Chosen.AddItem(Package);
+    if (Names && GDesktop->MessageBox(*(Question + Names), TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
+        Chosen += Packages;
+    if (GIsRequestingExit)
+        return 0;
+    for (const UPackage* Package : Chosen)
         if (!SendToEditor(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), Package->GetName())))
             return 0;
     return 1;

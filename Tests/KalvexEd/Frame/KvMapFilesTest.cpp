@@ -323,6 +323,28 @@ TEST_F(FMapFilesTest, DefaultsOfTheGameAreSavedOnlyIfTheUserSaysYes)
         });
 }
 
+// When the editor closes, Enter saves the user's own packages, but not changed defaults of the game.
+TEST_F(FMapFilesTest, ClosingAsksAboutDefaultsOfTheGameSeparately)
+{
+    Run(
+        [&]
+        {
+            UseGameCopy(Scratch);
+            Change();
+            GEditor->EditLevel->Actors.Last()->LightBrightness = 100;
+            GEditor->Exec(TEXT("ACTOR SETASDEFAULT"));
+            GEditor->Exec(TEXT("TEXTURE NEW NAME=Moss CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"));
+            Answer("No"); // to saving the map
+            for (INT i = 0; i < 2; i++)
+                FUser::InNextDialog([](const FUser&) { FUser::Key("Return"); });
+            ChooseCommand(CMD_Exit);
+            const TArray<UPackage*> Unsaved = GEditor->GetUnsavedPackages();
+            ASSERT_EQ(Unsaved.Num(), 1);
+            EXPECT_EQ(FString(Unsaved(0)->GetName()), TEXT("Engine"));
+            EXPECT_TRUE(GIsRequestingExit);
+        });
+}
+
 TEST_F(FMapFilesTest, ImportDialogsSetTheOptionsOfTheCommand)
 {
     std::ofstream(Scratch / "Part.t3d") << "text";
