@@ -118,11 +118,7 @@ TEST_F(FLanguageTest, AClassUsesItsOwnTypesBeforeInheritedOnes)
                 "struct Box { string Text; } Box Toys; // class Object has a struct Box, too\n"
                 "void Main() { Toys.Text = \"Ball\"; Mood = MOOD_Calm; Log(Mood @ Toys.Text); }"};
             EXPECT_EQ(Compile(TEXT("Animals"), Texts), "");
-            UClass* Class = FindObject<UClass>(nullptr, TEXT("Animals.Dog"));
-            UObject* Dog = UObject::StaticConstructObject(Class, UObject::GetTransientPackage());
-            const FScriptLog Log;
-            Dog->ProcessEvent(Dog->FindFunctionChecked(TEXT("Main")), nullptr);
-            EXPECT_EQ(Log.Text, "1 Ball\n");
+            EXPECT_EQ(RunMain(TEXT("Animals.Dog")), "1 Ball\n");
         });
 }
 
@@ -144,11 +140,7 @@ TEST_F(FLanguageTest, AValueBelongsToTheEnumerationOfItsVariable)
                 "O.Set(MODE_Off); Log(O.Mode @ (MODE_Off != O.Mode) @ Next(O.Mode) @ "
                 "Next(Next(O.Mode)));\n}"};
             EXPECT_EQ(Compile(TEXT("House"), Texts), "");
-            UClass* Class = FindObject<UClass>(nullptr, TEXT("House.Cook"));
-            UObject* Cook = UObject::StaticConstructObject(Class, UObject::GetTransientPackage());
-            const FScriptLog Log;
-            Cook->ProcessEvent(Cook->FindFunctionChecked(TEXT("Main")), nullptr);
-            EXPECT_EQ(Log.Text, "2 1 True\n1 False 2 1\n");
+            EXPECT_EQ(RunMain(TEXT("House.Cook")), "2 1 True\n1 False 2 1\n");
         });
 }
 
