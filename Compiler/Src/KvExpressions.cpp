@@ -129,8 +129,26 @@ UBOOL FExpressionReader::AreRelated(const FType& A, const FType& B)
            B.GetStruct()->IsChildOf(A.GetStruct());
 }
 
-// Chooses the operator function whose parameter types fit best. If several fit equally well, the first
-// declared one wins.
+// Returns the function of an operator whose parameter types fit best, or null. If several fit equally well, the first
+// declared one wins. Right is null for unary operators.
+const FSymbols::FOperatorFunction* FExpressionReader::FindBest(const FOperator& Operator, EOperatorForm Form,
+                                                               const FValue& Left, const FValue* Right) const
+{
+    const FSymbols::FOperatorFunction* Best = nullptr;
+    INT Least = MAXINT;
+    for (const FSymbols::FOperatorFunction& Row : Context.Symbols.GetOperators(Operator, Form))
+    {
+        const INT First = GetConversionCost(Left, Row.Types[0]);
+        const INT Second = Right ? GetConversionCost(*Right, Row.Types[1]) : 0;
+        if (First < 0 || Second < 0 || First + Second >= Least || (Row.ChangesOperand() && First) ||
+            !Context.Class->IsChildOf(static_cast<UStruct*>(Row.Function->GetOuter())))
+            continue;
+        Best = &Row;
+        Least = First + Second;
+    }
+    return Best;
+}
+
 FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, const FValue& B,
                                 const FToken& Token) const
 {
@@ -139,23 +157,11 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
     if (AreBools && (Punctuator == "&&" || Punctuator == "||"))
         return {TYPE_Bool, Punctuator == "&&" ? And(A.Code, B.Code) : Or(A.Code, B.Code)};
 
-    const TArray<FSymbols::FOperatorFunction>& Functions =
-        Context.Symbols.GetOperators(Operator, FORM_Binary);
-    const FSymbols::FOperatorFunction* Best = nullptr;
-    INT Least = MAXINT;
-    for (const FSymbols::FOperatorFunction& Row : Functions)
-    {
-        const INT First = GetConversionCost(A, Row.Types[0]), Second = GetConversionCost(B, Row.Types[1]);
-        const UBOOL IsChanged = (Row.Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
-        if (First < 0 || Second < 0 || First + Second >= Least || (IsChanged && First) ||
-            !Context.Class->IsChildOf(static_cast<UStruct*>(Row.Function->GetOuter())))
-            continue;
-        Best = &Row;
-        Least = First + Second;
-    }
+    const FSymbols::FOperatorFunction* Best = FindBest(Operator, FORM_Binary, A, &B);
     // These operators turn all values into texts, unless a function suits their types, such as Concat_MothMoth.
     if (!Best && (Punctuator == "$" || Punctuator == "@"))
-        return CallWith(Functions(0).Function, {ToText(A, Token), ToText(B, Token)});
+        return CallWith(Context.Symbols.GetOperators(Operator, FORM_Binary)(0).Function,
+                        {ToText(A, Token), ToText(B, Token)});
     const UBOOL AreObjects = A.Type.Kind == TYPE_Object && B.Type.Kind == TYPE_Object;
     if (Best && (!AreObjects || AreRelated(A.Type, B.Type)))
         return CallWith(Best->Function, {ConvertImplicitly(A, Best->Types[0], Token),
@@ -173,25 +179,14 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
 FValue FExpressionReader::ApplyUnary(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
                                      const FToken& Token) const
 {
-    const FSymbols::FOperatorFunction* Best = nullptr;
-    INT Least = MAXINT;
-    for (const FSymbols::FOperatorFunction& Row : Context.Symbols.GetOperators(Operator, Form))
-    {
-        const INT Cost = GetConversionCost(Value, Row.Types[0]);
-        const UBOOL IsChanged = (Row.Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
-        if (Cost < 0 || Cost >= Least || (IsChanged && Cost) ||
-            !Context.Class->IsChildOf(static_cast<UStruct*>(Row.Function->GetOuter())))
-            continue;
-        if (IsChanged)
-            CheckAssignable(Value, Token);
-        Best = &Row;
-        Least = Cost;
-    }
+    const FSymbols::FOperatorFunction* Best = FindBest(Operator, Form, Value, nullptr);
     if (!Best)
         Text.Fail(Token, TEXT("there is no %s for %s%s"), *Text.Describe(Token),
                   *Value.Type.DescribeWithArticle(), *AdviseOperands(Operator, Value.Type, Value.Type));
     FValue Result = CallWith(Best->Function, {ConvertImplicitly(Value, Best->Types[0], Token)});
-    Result.HasEffect = (Best->Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
+    Result.HasEffect = Best->ChangesOperand();
+    if (Result.HasEffect)
+        CheckAssignable(Value, Token);
     return Result;
 }
 

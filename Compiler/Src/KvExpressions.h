@@ -138,6 +138,8 @@ private:
         CALL_Exact    // calls this function, even if a subclass or a state overrides it
     };
     static FValue CallWith(UFunction* Function, FOperands Parms, ECallKind CallKind = CALL_Virtual);
+    const FSymbols::FOperatorFunction* FindBest(const FOperator& Operator, EOperatorForm Form,
+                                                const FValue& Left, const FValue* Right) const;
     FValue ApplyUnary(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
                       const FToken& Token) const;
     FValue Call(UFunction* Function, const FToken& Name, ECallKind CallKind);

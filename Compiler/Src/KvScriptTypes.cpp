@@ -8,49 +8,43 @@ static constexpr const TCHAR* KindNames[] = {TEXT("nothing"), TEXT("byte"),   TE
                                              TEXT("float"),   TEXT("bool"),   TEXT("name"),
                                              TEXT("string"),  TEXT("object"), TEXT("struct")};
 
+UClass* GetPropertyClass(ETypeKind Kind)
+{
+    static UClass* const Classes[TYPE_Max] = {
+        nullptr, // TYPE_None has no property class
+        UByteProperty::StaticClass(),
+        UIntProperty::StaticClass(),
+        UFloatProperty::StaticClass(),
+        UBoolProperty::StaticClass(),
+        UNameProperty::StaticClass(),
+        UStrProperty::StaticClass(),
+        UObjectProperty::StaticClass(),
+        UStructProperty::StaticClass(),
+    };
+    return Classes[Kind];
+}
+
 FType::FType(const UProperty* Property)
 {
     if (!Property)
         return;
-    Dim = Property->ArrayDim;
     if (const UArrayProperty* Array = Cast<UArrayProperty>(Property))
     {
         *this = FType(Array->Inner);
         IsArray = 1;
-        Dim = Array->ArrayDim;
     }
-    else if (const UByteProperty* Byte = Cast<UByteProperty>(Property))
-    {
-        Kind = TYPE_Byte;
+    Dim = Property->ArrayDim;
+    for (INT i = TYPE_Byte; i < TYPE_Max; i++)
+        if (Property->IsA(GetPropertyClass(ETypeKind(i))))
+            Kind = ETypeKind(i);
+    if (const UByteProperty* Byte = Cast<UByteProperty>(Property))
         TypeObject = Byte->Enum;
-    }
-    else if (const UObjectProperty* Object = Cast<UObjectProperty>(Property))
-    {
-        Kind = TYPE_Object;
+    if (const UObjectProperty* Object = Cast<UObjectProperty>(Property))
         TypeObject = Object->PropertyClass;
-        if (const UClassProperty* Class = Cast<UClassProperty>(Property))
-            MetaClass = Class->MetaClass;
-    }
-    else if (const UStructProperty* Struct = Cast<UStructProperty>(Property))
-    {
-        Kind = TYPE_Struct;
+    if (const UClassProperty* Class = Cast<UClassProperty>(Property))
+        MetaClass = Class->MetaClass;
+    if (const UStructProperty* Struct = Cast<UStructProperty>(Property))
         TypeObject = Struct->Struct;
-    }
-    else
-    {
-        static const struct
-        {
-            UClass* Class;
-            ETypeKind Kind;
-        } Plain[] = {{UIntProperty::StaticClass(), TYPE_Int},
-                     {UFloatProperty::StaticClass(), TYPE_Float},
-                     {UBoolProperty::StaticClass(), TYPE_Bool},
-                     {UNameProperty::StaticClass(), TYPE_Name},
-                     {UStrProperty::StaticClass(), TYPE_String}};
-        for (const auto& Row : Plain)
-            if (Property->GetClass() == Row.Class)
-                Kind = Row.Kind;
-    }
 }
 
 FType FType::GetElement() const

@@ -21,6 +21,7 @@ enum ETypeKind : BYTE
     TYPE_String,
     TYPE_Object,
     TYPE_Struct,
+    TYPE_Max
 };
 
 struct FType
@@ -52,6 +53,8 @@ struct FType
 };
 
 UBOOL IsActor(UClass* Class); // whether objects of the class are actors
+
+UClass* GetPropertyClass(ETypeKind Kind); // returns the class of the properties that hold such values
 
 ETypeKind FindBuiltInType(FName Word); // returns TYPE_None if the word isn't a built-in type such as "int"
 
@@ -197,6 +200,7 @@ public:
     {
         UFunction* Function;
         FType Types[2]; // the types of the operator's operands
+        UBOOL ChangesOperand() const { return (Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0; }
     };
     const TArray<FOperatorFunction>& GetOperators(const FOperator& Operator, EOperatorForm Form) const
     {

@@ -72,16 +72,6 @@ static const TCHAR* GetZero(const FType& Type)
     }
 }
 
-// Returns whether casting a value of type From to type To can succeed.
-static UBOOL CanCast(const FType& From, const FType& To)
-{
-    const auto AreRelated = [](const UStruct* A, const UStruct* B)
-    { return A && B && (A->IsChildOf(B) || B->IsChildOf(A)); };
-    return From.Kind == TYPE_Object && To.Kind == TYPE_Object &&
-           AreRelated(From.GetStruct(), To.GetStruct()) &&
-           (!From.IsClass() || !To.IsClass() || AreRelated(From.MetaClass, To.MetaClass));
-}
-
 // If a fraction is passed to a function for whole numbers, such as Clamp, returns the function for fractions, such
 // as FClamp. Returns null if there is none.
 const UFunction* FExpressionReader::FindFractional(const FValue& Value, const UProperty* Parm) const
@@ -146,7 +136,8 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return FString::Printf(TEXT(": 'name(%s)' finds a name that exists already, else 'None'"), *Source);
     if (const UFunction* Fractional = FindFractional(Value, Parm))
         return FString::Printf(TEXT(": %s takes fractions"), Fractional->GetName());
-    if (CanCast(Value.Type, Wanted) || FindConversion(Value.Type, Wanted) > 0)
+    const UBOOL AreObjects = Value.Type.Kind == TYPE_Object && Wanted.Kind == TYPE_Object;
+    if ((AreObjects && AreRelated(Value.Type, Wanted)) || FindConversion(Value.Type, Wanted) > 0)
         return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
     if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Rotator)
         return TEXT(": 'rot(0, 16384, 0)' makes one");

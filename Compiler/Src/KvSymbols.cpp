@@ -90,18 +90,7 @@ void FSymbols::AddField(UStruct* Owner, UField* Field)
 
 static FPropertyType GetPropertyType(const FType& Type)
 {
-    static UClass* const Classes[] = {
-        nullptr, // TYPE_None has no property class
-        UByteProperty::StaticClass(),
-        UIntProperty::StaticClass(),
-        UFloatProperty::StaticClass(),
-        UBoolProperty::StaticClass(),
-        UNameProperty::StaticClass(),
-        UStrProperty::StaticClass(),
-        UObjectProperty::StaticClass(),
-        UStructProperty::StaticClass(),
-    };
-    return {Type.IsClass() ? UClassProperty::StaticClass() : Classes[Type.Kind],
+    return {Type.IsClass() ? UClassProperty::StaticClass() : GetPropertyClass(Type.Kind),
             Type.IsClass() ? Type.MetaClass : Type.TypeObject, Type.IsArray};
 }
 

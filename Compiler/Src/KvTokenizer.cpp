@@ -349,13 +349,10 @@ void FTokenizer::TakeDefaults()
 void FTokenizer::TakeDefault()
 {
     const TCHAR* First = At;
-    TCHAR Word[NAME_SIZE];
-    INT Length = 0;
     const TCHAR* c = At;
-    for (; IsWordPart(*c); c++)
-        if (Length < NAME_SIZE - 1)
-            Word[Length++] = *c;
-    Word[Length] = 0;
+    while (IsWordPart(*c))
+        c++;
+    const FString Word(Min(INT(c - First), NAME_SIZE - 1), First);
 
     // The index of an array element is written (2) in exported objects, and [2] in structs of source texts.
     INT Index = INDEX_NONE;
@@ -368,13 +365,13 @@ void FTokenizer::TakeDefault()
     }
     while (appIsBlank(*c))
         c++;
-    const UBOOL IsWrong = !Length || *c != '=';
+    const UBOOL IsWrong = !Word || *c != '=';
     if (IsWrong)
         Report(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
     At = c + !IsWrong;
     const FString Value = TakeDefaultValue();
     if (!IsWrong)
-        Text.Defaults.AddItem({Line, INT(First - LineStart) + 1, FName(Word), Index, Value});
+        Text.Defaults.AddItem({Line, INT(First - LineStart) + 1, FName(*Word), Index, Value});
 }
 
 // Reads a default value, which ends at the end of its line, or before a comment.
