@@ -61,7 +61,7 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     unguard;
 }
 
-// Adds a player and his inventory to TravelInfo, under his name: the rules of the game give each player his own.
+// Adds a player and his inventory to TravelInfo, under his name, which is his alone (FindName).
 static void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
 {
     FStringOutputDevice Text;
@@ -78,11 +78,9 @@ UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
     FURL URL(&LastBrowseURL, *Address, Type);
     if (URL.Host != LastBrowseURL.Host)
     {
-        // The new address has taken over the options of the old one. But the password, and the name that the server
-        // has given the player, aren't meant for another server.
+        // The new address has taken over the options of the old one. But the password isn't meant for another server.
         FURL Base = LastBrowseURL;
-        for (const TCHAR* Option : {TEXT("Password="), TEXT("Nick=")})
-            Base.RemoveOption(Option);
+        Base.RemoveOption(TEXT("Password="));
         URL = FURL(&Base, *Address, Type);
     }
     const FString ShownAddress = appHidePasswords(Address);

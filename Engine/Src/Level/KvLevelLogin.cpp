@@ -202,6 +202,22 @@ static UClass* FindPlayerClass(const FURL& URL, UPackageMap* Packages)
     return nullptr;
 }
 
+// Returns a player's name in the game: the one that he has chosen, or else the default one. If it belongs to somebody
+// else, a number follows. The first player with a name keeps it until the program ends. So he finds what he brought to a
+// level (TravelInfo), whoever else comes before he is back. Guests are known by the option "Id", which their programs send.
+static FString FindName(const FURL& URL)
+{
+    static TMap<FString, FString> Owners; // the players' IDs, by name
+    const FString Id = URL.GetOption(TEXT("Id="), TEXT("")), Chosen = URL.GetOption(TEXT("Name="), TEXT(""));
+    const FString First = Chosen ? Chosen : FURL::DefaultName;
+    FString Name = First;
+    const FString* Owner;
+    for (INT Number = 2; (Owner = Owners.Find(Name)) && *Owner != Id; Number++)
+        Name = FString::Printf(TEXT("%s%i"), *First, Number);
+    Owners.Set(Name, Id);
+    return Name;
+}
+
 void APlayerPawn::SetPlayer(UPlayer* InPlayer)
 {
     guard(APlayerPawn::SetPlayer);
@@ -230,7 +246,9 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
 
     ALevelInfo* Info = GetLevelInfo();
     const INT NumOldActors = Actors.Num();
-    APlayerPawn* Pawn = Info->Game->eventLogin(InURL.Portal, InURL.GetOptions(), Error, PlayerClass);
+    FURL URL = InURL;
+    URL.AddOption(*(FString(TEXT("Name=")) + FindName(InURL)));
+    APlayerPawn* Pawn = Info->Game->eventLogin(URL.Portal, URL.GetOptions(), Error, PlayerClass);
     if (!Pawn || Pawn->bDeleteMe)
     {
         GLog->Logf(NAME_Warning, TEXT("Login failed: %s"), *Error);

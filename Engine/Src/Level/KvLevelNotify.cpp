@@ -194,28 +194,20 @@ static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
                                  Error);
 }
 
-// Returns a client's address without the port, which changes with each connection, and the name of its player.
-static FString GetIdentity(UNetConnection* Client)
+static FString GetPlayerId(const UNetConnection* Client)
 {
-    const FString Address = Client->LowLevelGetRemoteAddress();
-    return Address.Left(Address.InStr(TEXT(":")) + 1) +
-           FURL(nullptr, *Client->RequestURL, TRAVEL_Absolute).GetOption(TEXT("NAME="), TEXT(""));
+    return FURL(nullptr, *Client->RequestURL, TRAVEL_Absolute).GetOption(TEXT("Id="), TEXT(""));
 }
 
-// Closes the old connection of a player who joins again after his game has crashed. The server would notice the crash
-// only later. Until then, the player would see his old pawn, and would count as another player of the same name, who
-// doesn't get what he brought to this level.
-//
-// Two players behind one router can have the same name. So the silence counts only up to the server's last frame: if the
-// server itself has hung since then, packets from a player who is still there may not have been read yet.
+// Closes the old connection of a player who joins again after his game has crashed. The server would notice that only
+// later. Until then, he would see his old pawn.
 static void CloseOldConnection(UNetConnection* Client)
 {
-    constexpr DOUBLE MaxSilence = 5;
+    const FString Id = GetPlayerId(Client);
     const UNetDriver* Driver = Client->Driver;
-    for (INT i = Driver->ClientConnections.Num() - 1; i >= 0; i--)
+    for (INT i = Driver->ClientConnections.Num() - 1; Id && i >= 0; i--)
         if (UNetConnection* Old = Driver->ClientConnections(i);
-            Old != Client && Old->LoginStep == LOGIN_Joined && Old->TickTime - Old->RecvTime > MaxSilence &&
-            GetIdentity(Old) == GetIdentity(Client))
+            Old != Client && Old->LoginStep == LOGIN_Joined && GetPlayerId(Old) == Id)
             delete Old;
 }
 

@@ -139,6 +139,23 @@ static const APlayerPawn* GetLocalPlayer(const UEngine* Engine)
     return Client && Client->Viewports.Num() ? Client->Viewports(0)->Actor : nullptr;
 }
 
+// Returns the ID by which servers recognise this player when he comes back. It is created once on each computer, so copied
+// settings don't make two players one. If the user plays two games at the same time, perhaps on the same server, the second
+// one has an ID of its own. Nothing else locks the folder above his files.
+static FString GetPlayerId()
+{
+    static const FString NewId = appCreateGuid().String();
+    static const UBOOL IsFirst = appLockFolder(*(FString(appUserDir()) * TEXT(".."))) != nullptr;
+    const TCHAR *Section = TEXT("PlayerIds"), *Key = appComputerName();
+    if (!IsFirst)
+        return NewId;
+    if (FString Id; GConfig->GetString(Section, Key, Id))
+        return Id;
+    GConfig->SetString(Section, Key, *NewId);
+    GConfig->Flush(0); // now, because the game can crash
+    return NewId;
+}
+
 static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
 {
     if (!Server->Channels[0] || Server->Channels[0]->Closing)
@@ -157,6 +174,7 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     // the URL as text, and this text names the port only if it isn't the default one. So setting the default
     // port removes the port from the request.
     Request.Port = FURL::DefaultPort;
+    Request.AddOption(*(FString(TEXT("Id=")) + GetPlayerId()));
     Level.URL.RemoveOption(TEXT("Game="));
     const FString Login =
         FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),

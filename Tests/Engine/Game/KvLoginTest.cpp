@@ -19,11 +19,11 @@ protected:
     template<class T>
     void Host(T Action)
     {
-        Play(u"Entry?Password=Sesame",
+        Play(u"Entry?Password=Sesame?Name=Host",
              [&]
              {
                  UMemoryNetDriver::UseForLevels();
-                 Viewport->Exec(TEXT("open Cellar?Listen?Name=Host"));
+                 Viewport->Exec(TEXT("open Cellar?Listen"));
                  Tick(2);
                  ASSERT_TRUE(Game->GLevel->NetDriver);
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->NetMode, NET_Listen);
@@ -43,6 +43,16 @@ protected:
             Pending->Tick(1 / 60.f);
             Tick();
         }
+    }
+    // Lets a guest join. The server recognises him by his ID.
+    UPendingLevel* Join(const TCHAR* Options, const TCHAR* Id = TEXT("A"))
+    {
+        GConfig->SetString(TEXT("PlayerIds"), appComputerName(), Id);
+        UPendingLevel* Guest = Connect(*(FString(TEXT("127.0.0.1?")) + Options));
+        Run(Guest);
+        Guest->SendJoin();
+        Run(Guest);
+        return Guest;
     }
 };
 
@@ -114,17 +124,12 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
                         Found.push_back(Actor);
                 return Found;
             };
-            const auto Join = [&](FLOAT HangSeconds = 0)
+            const auto JoinBoth = [&]
             {
-                UPendingLevel* Guest = Connect(TEXT("127.0.0.1?Name=Player"));
-                Run(Guest);
-                Guest->SendJoin();
-                if (HangSeconds)
-                    TickUnseen(HangSeconds);
-                Run(Guest);
+                for (const TCHAR* Id : {TEXT("A"), TEXT("B")})
+                    Join(TEXT("Name=Player"), Id);
             };
-            Join();
-            Join();
+            JoinBoth();
             const auto FindGuests = [&]
             {
                 std::vector<APlayerPawn*> Found;
@@ -141,13 +146,11 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
             Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
             Tick(2); // also collects the garbage, to which the old connections belong
             ASSERT_TRUE(Find(TEXT("Lift")));
-            Join();
-            Join();
+            JoinBoth();
             ASSERT_EQ(FindCarried().size(), 1u);
 
-            // Another player of this name, who comes only now, gets no copy of it. The server hangs when he joins, and
-            // mustn't take the others' silence for a crash.
-            Join(6);
+            // Another player of this name, who comes only now, gets no copy of it.
+            Join(TEXT("Name=Player"), TEXT("C"));
             EXPECT_EQ(FindCarried().size(), 1u);
             EXPECT_EQ(FindGuests().size(), 3u);
 
@@ -164,36 +167,61 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
         });
 }
 
+// A name belongs to the guest who had it first. Ann and Bob haven't chosen one, and nor has Eve, who comes while they are
+// on their way to the next level. Later, both leave, and come back in the other order.
+TEST_F(FLoginTest, GuestsWithoutNamesKeepTheirThings)
+{
+    Host(
+        [&]
+        {
+            const auto GetPawn = [&](const TCHAR* Id, const TCHAR* Options = TEXT("Name=Player"))
+            {
+                Join(Options, Id);
+                return Game->GLevel->NetDriver->ClientConnections.Last()->Actor;
+            };
+            const TCHAR *Ann = TEXT("A"), *Bob = TEXT("B"), *Eve = TEXT("E");
+            GetPawn(Ann)->Health = 33;
+            GetPawn(Bob)->Health = 44;
+            Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
+            Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
+            Tick(2);
+            for (INT i = 0; i < 2; i++)
+            {
+                const APlayerPawn* Pawn = GetPawn(Eve, TEXT("Name="));
+                EXPECT_EQ(Pawn->Health, 100);
+                EXPECT_EQ(appToUtf8(*Pawn->PlayerReplicationInfo->PlayerName), "Player3");
+                EXPECT_EQ(GetPawn(Bob)->Health, 44);
+                Pawn = GetPawn(Ann);
+                EXPECT_EQ(Pawn->Health, 33);
+                EXPECT_EQ(appToUtf8(*Pawn->PlayerReplicationInfo->PlayerName), "Player");
+                while (Game->GLevel->NetDriver->ClientConnections.Num())
+                    delete Game->GLevel->NetDriver->ClientConnections.Last();
+                Tick(5);
+            }
+        });
+}
+
 // Ann's game ends without telling the server, which notices that only after 15 seconds. She comes back before.
 TEST_F(FLoginTest, AGuestWhoseGameCrashedFindsHerItemsAgain)
 {
     Host(
         [&]
         {
-            const auto Join = [&]
-            {
-                UPendingLevel* Ann = Connect(TEXT("127.0.0.1?Name=Ann"));
-                Run(Ann);
-                Ann->SendJoin();
-                Run(Ann);
-                return Ann;
-            };
-            Join();
+            Join(TEXT("Name=Ann"));
             FindPlayer(TEXT("Ann"))->Health = 33;
             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
             Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
             Tick(2);
-            UPendingLevel* Ann = Join();
+            UPendingLevel* Ann = Join(TEXT("Name=Ann"));
             APlayerPawn* const Old = FindPlayer(TEXT("Ann"));
             ASSERT_EQ(Old->Health, 33);
             GMemoryLine.LossPercent = 100;
             delete Ann;
             GMemoryLine.LossPercent = 0;
-            for (INT i = 0; i < 50; i++)
-                TickUnseen(0.1f);
+            TickUnseen(0.1f);
             ASSERT_EQ(FindPlayer(TEXT("Ann")), Old);
 
-            Join();
+            Join(TEXT("Name=Ann"));
             ASSERT_TRUE(FindPlayer(TEXT("Ann")));
             EXPECT_NE(FindPlayer(TEXT("Ann")), Old);
             EXPECT_EQ(FindPlayer(TEXT("Ann"))->Health, 33);
@@ -230,10 +258,7 @@ TEST_F(FLoginTest, AHostWithGuestsBeginsWhereAMapBegins)
         {
             const auto Travel = [&](auto Go)
             {
-                UPendingLevel* Guest = Connect(TEXT("127.0.0.1?Name=Ann"));
-                Run(Guest);
-                Guest->SendJoin();
-                Run(Guest);
+                Join(TEXT("Name=Ann"));
                 Go();
                 Tick();
                 // The host reads that all are about to leave.
@@ -258,10 +283,7 @@ TEST_F(FLoginTest, ARemovedPlayerIsTold)
     Host(
         [&]
         {
-            UPendingLevel* Ann = Connect(TEXT("127.0.0.1?Name=Ann"));
-            Run(Ann);
-            Ann->SendJoin();
-            Run(Ann);
+            UPendingLevel* Ann = Join(TEXT("Name=Ann"));
             APlayerPawn* Pawn = FindPlayer(TEXT("Ann"));
             ASSERT_TRUE(Pawn);
             GMemoryLine.LossPercent = 100;
@@ -467,7 +489,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
              Answer({Challenge, Challenge, TEXT("FAILURE Go away")});
              EXPECT_THAT(Received.Lines.back(),
-                         EndsWith("?Name=Ann?Checksum=509c516fbe6f51035f8f06f2c8fcb783"));
+                         HasSubstr("?Name=Ann?Checksum=509c516fbe6f51035f8f06f2c8fcb783"));
              EXPECT_EQ(Game->GLevel, Entry);
              EXPECT_FALSE(Game->GPendingLevel);
              EXPECT_EQ(Viewport->Actor->ProgressLines[1],

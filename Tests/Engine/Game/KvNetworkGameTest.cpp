@@ -29,6 +29,7 @@ protected:
         Talk,
         Restart,
         BobLeaves,
+        GuestsLeave,
         OpenGate,
         BlockGate,
         FreeGate,
@@ -120,7 +121,7 @@ protected:
         if (AActor* Lamp = Who == Server ? Find(TEXT("Fire")) : nullptr)
             Lamp->LightHue = Lamp->GetClass()->GetDefaultActor()->LightHue; // the map has another colour
         while (SharedState.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves) &&
-               !(Who == Server && Step == ServerEnds))
+               !(Who != Server && Step == GuestsLeave) && !(Who == Server && Step == ServerEnds))
         {
             if (View.NumFrames == SharedState.NumFrames)
             {
@@ -455,8 +456,8 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
 }
 
 // Players who haven't chosen a name are all called "Player". Here, both call themselves Ann. The first one has a slow
-// line, so the second one gets to the next level before her.
-TEST_F(FNetworkGameTest, PlayersOfTheSameNameStayThemselvesInTheNextLevel)
+// line, so the second one gets to the next level before her. Later, both end their games, and come back in this order.
+TEST_F(FNetworkGameTest, PlayersOfTheSameNameStayThemselves)
 {
     ASSERT_TRUE(StartWithAnn(u"Wyldmoor", u"PktLag=400"));
     const FView &First = SharedState.Views[Ann], &Second = SharedState.Views[Bob];
@@ -467,6 +468,20 @@ TEST_F(FNetworkGameTest, PlayersOfTheSameNameStayThemselvesInTheNextLevel)
     SharedState.Step = GoDown;
     for (const FView* View : {&Second, &First})
         ASSERT_TRUE(Wait([&] { return !View->IsInHall && View->NumPawns > 0; }));
+    PassTime(2);
+    EXPECT_EQ(First.OwnHealth, 33);
+    EXPECT_EQ(Second.OwnHealth, 100);
+
+    const FView& Host = SharedState.Views[Server];
+    const INT NumOthers = Host.NumPawns - 2;
+    SharedState.Step = GuestsLeave;
+    ASSERT_TRUE(Wait([&] { return Host.NumPawns == NumOthers; }));
+    SharedState.Step = Meet;
+    for (const EProcess Who : {Bob, Ann})
+    {
+        Start(Who, u"127.0.0.1?Name=Ann?Password=Simsim");
+        ASSERT_TRUE(Wait([&] { return Host.NumPawns == NumOthers + (Who == Bob ? 1 : 2); }));
+    }
     PassTime(2);
     EXPECT_EQ(First.OwnHealth, 33);
     EXPECT_EQ(Second.OwnHealth, 100);

@@ -162,6 +162,7 @@ protected:
     void Visit() override
     {
         GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
+        GConfig->SetString(TEXT("PlayerIds"), appComputerName(), TEXT("A"));
         GConfig->SetString(TEXT("Engine.GameInfo"), TEXT("GamePassword"), TEXT("Simsim"));
         GConfig->Flush(0);
         AGameInfo::StaticClass()->GetDefaultObject()->LoadConfig();
