@@ -325,13 +325,10 @@ void FDeclarationReader::ReadReplication()
     const FToken& Open = Peek();
     Expect("(");
     Rule.Condition.First = At;
-    for (INT Depth = 1; Depth; At++)
-    {
-        if (IsAtEnd())
-            Text.Fail(Open, TEXT("this '(' is never closed"));
-        Depth += Is("(") - Is(")");
-    }
-    Rule.Condition.Last = At - 1;
+    At += FindClosing("(", ")");
+    if (IsAtEnd())
+        Text.Fail(Open, TEXT("this '(' is never closed"));
+    Rule.Condition.Last = At++;
     do
         Rule.Fields.AddItem(&TakeWord(TEXT("a variable or function")));
     while (Accept(","));
@@ -407,16 +404,10 @@ void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
             });
     if (IsWord() && !Is(":", 1))
         Text.Report(Peek(), TEXT("the code of a state begins with a label, as in 'Begin:'"));
-    State.Code.First = At;
-    for (INT Depth = 1; !IsAtEnd(); At++)
-    {
-        Depth += Is("{") - Is("}");
-        if (!Depth)
-            break;
+    State.Code = {At, At + FindClosing("{", "}")};
+    for (; At < State.Code.Last; At++)
         if (IsWord() && Is(":", 1) && !Is(NAME_Case, -1))
             State.Labels.AddItem(Peek().Name);
-    }
-    State.Code.Last = At;
 }
 
 void FDeclarationReader::ReadIgnores(FStateDeclaration& State)

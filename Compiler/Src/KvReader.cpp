@@ -139,17 +139,25 @@ const FToken* FReader::TakeDim()
     return Dim;
 }
 
+INT FReader::FindClosing(FPunctuator Open, FPunctuator Close, INT Ahead) const
+{
+    for (INT Depth = 1; At + Ahead < Last; Ahead++)
+    {
+        Depth += Is(Open, Ahead) - Is(Close, Ahead);
+        if (!Depth)
+            break;
+    }
+    return Ahead;
+}
+
 INT FReader::SkipBlock()
 {
     const FToken& Open = Peek();
     ExpectOpen();
-    for (INT Depth = 1; !IsAtEnd(); At++)
-    {
-        Depth += Is("{") - Is("}");
-        if (!Depth)
-            return At++;
-    }
-    Text.Fail(Open, TEXT("this '{' is never closed"));
+    At += FindClosing("{", "}");
+    if (IsAtEnd())
+        Text.Fail(Open, TEXT("this '{' is never closed"));
+    return At++;
 }
 
 // Skips to the end of the statement or declaration that starts at First: behind its ";" or its block.
@@ -165,11 +173,7 @@ void FReader::Recover(INT First)
         if (Is("{"))
         {
             IsEnd = 1;
-            for (INT Depth = 1; Depth && At < Last - 1;)
-            {
-                At++;
-                Depth += Is("{") - Is("}");
-            }
+            At = Min(At + FindClosing("{", "}", 1), Last - 1);
         }
         if (IsEnd && At + 1 >= Failed && !Is(NAME_Else, 1) && !(Is(";") && Is("{", 1)))
         {

@@ -194,7 +194,7 @@ static constexpr FSyntaxHint ForStatements[] = {
     // Operators of other programming languages
     {TEXT("... == | ="), TEXT("there is no '===': write '=='")},
     {TEXT("... != | ="), TEXT("there is no '!==': write '!='")},
-    {TEXT("... </>/=/! | ="), TEXT("'%s' and '=' are one sign without a blank: write '%s='")},
+    {TEXT("... </>/! | ="), TEXT("'%s' and '=' are one sign without a blank: write '%s='")},
     {TEXT("... < | >"), TEXT("there is no '<>': write '!='")},
     {TEXT("... | = <"), TEXT("there is no '=<': write '<='")},
     {TEXT("... | = >"), TEXT("there is no '=>': write '>='")},
@@ -249,14 +249,7 @@ UBOOL FReader::Fits(std::u16string_view Pattern, INT Ahead, const FToken*& Named
     if (At + Ahead >= Last)
         return 0;
     if (Part == TEXT("()"))
-    {
-        INT Depth = Is("(", Ahead);
-        if (!Depth)
-            return 0;
-        while (Depth > 0 && At + ++Ahead < Last)
-            Depth += Is("(", Ahead) - Is(")", Ahead);
-        return Fits(Rest, Ahead + 1, Named);
-    }
+        return Is("(", Ahead) && Fits(Rest, FindClosing("(", ")", Ahead + 1) + 1, Named);
     const FToken& Token = Peek(Ahead);
     const UBOOL IsName = Part == TEXT("name"), StandsForItself = IsOneOf(Part, Text.GetText(Token));
     const UBOOL IsFitting = StandsForItself || Part == TEXT("any") ||

@@ -252,6 +252,9 @@ protected:
     // Reports a syntax error at the next token if KvSyntaxHints.cpp has a hint for it.
     void Explain() const;
     [[noreturn]] void FailMissing(const FString& What) const; // also reports an error without a hint
+    // Returns how far ahead the sign is that closes the block or the parentheses around the token there. If it is missing,
+    // returns the distance to the end.
+    INT FindClosing(FPunctuator Open, FPunctuator Close, INT Ahead = 0) const;
     INT SkipBlock();         // skips a block with its braces; returns the index of the closing brace
     void ExpectOpen();       // expects a '{'; if it is missing at a line's end, reports it and goes on
     void ExpectEnd();        // does the same for a ';'
