@@ -11,16 +11,6 @@ static UClass* FindClass(const TCHAR* Name)
     return *Name ? FindObject<UClass>(ANY_OUTER, Name) : nullptr;
 }
 
-static UClass* GetClass(const TCHAR* Parms, const TCHAR* Key = TEXT("CLASS="))
-{
-    FString Name;
-    Parse(Parms, Key, Name);
-    UClass* Class = FindClass(*Name);
-    if (!Class)
-        appThrowf(TEXT("There is no class %s"), *Name);
-    return Class;
-}
-
 // ---- Choosing, loading and creating classes ----------------------------------------------------------------
 
 static void SetCurrentClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

@@ -120,7 +120,6 @@ static void ExportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     WriteText(GetFile(Parms), Text);
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("BRUSH LOAD"), LoadBrush, LevelCommand | COMMAND_Reads, nullptr},
     {TEXT("BRUSH SAVE"), SaveBrush, COMMAND_NeedsLevel, nullptr},

@@ -30,17 +30,9 @@ static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 // ---- Lighting ----------------------------------------------------------------------------------------------
 
-// Lights the level. With MISSING=1, lights only the surfaces that have no light map yet.
 static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    INT Selected = 0, VisibleOnly = 0, Missing = 0;
-    Parse(Parms, TEXT("MISSING="), Missing);
-    if (Missing)
-    {
-        Editor.UpdateGeometry();
-        Editor.LevelLight->Update(UnlimitedRays);
-        return;
-    }
+    INT Selected = 0, VisibleOnly = 0;
     Parse(Parms, TEXT("SELECTED="), Selected);
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
     ULevel* Level = Editor.EditLevel;
@@ -58,9 +50,9 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 
 // Calls a function of the path builder. Records for undo the actors that it changes, because the path builder itself
 // records only the actor list. The paths also lead through hidden rooms, because the game has them.
-static void ChangePaths(UEditorEngine& Editor, void (*Change)(ULevel*))
+template<void (*Change)(ULevel*)>
+static void ChangePaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.UpdateGeometry();
     ULevel* Level = Editor.EditLevel;
     Level->UObject::Modify();
     for (AActor* Actor : Level->Actors)
@@ -71,23 +63,13 @@ static void ChangePaths(UEditorEngine& Editor, void (*Change)(ULevel*))
     Editor.RunWithAllBrushes([=] { Change(Level); });
 }
 
-static void DefinePaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    ChangePaths(Editor, LinkPoints);
-}
-
-static void BuildPaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    ChangePaths(Editor, PlacePoints);
-}
-
-static constexpr DWORD SlowLevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws | COMMAND_Slow;
+static constexpr DWORD SlowLevelCommand = LevelCommand | COMMAND_Slow;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("MAP REBUILD"), RebuildMap, SlowLevelCommand, TEXT("Rebuild Geometry")},
     {TEXT("BSP REBUILD"), RebuildTree, SlowLevelCommand, TEXT("Rebuild BSP")},
     {TEXT("LIGHT APPLY"), ApplyLight, SlowLevelCommand, TEXT("Rebuild Lighting")},
-    {TEXT("PATHS DEFINE"), DefinePaths, SlowLevelCommand, TEXT("Define Paths")},
-    {TEXT("PATHS BUILD"), BuildPaths, SlowLevelCommand, TEXT("Build Paths")},
+    {TEXT("PATHS DEFINE"), ChangePaths<LinkPoints>, SlowLevelCommand, TEXT("Define Paths")},
+    {TEXT("PATHS BUILD"), ChangePaths<PlacePoints>, SlowLevelCommand, TEXT("Build Paths")},
 };
 
 // ---- Level statistics --------------------------------------------------------------------------------------

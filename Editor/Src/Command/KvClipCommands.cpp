@@ -60,7 +60,8 @@ static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
 
 // Cuts the selected brushes at the clip plane. Removes the parts in front of it, or with bKeepBoth makes new
 // brushes of them. But the builder brush always loses that part, as a level has only one builder brush.
-static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
+template<UBOOL bKeepBoth>
+static void CutBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     FClipPlane& Clip = Editor.Mouse->ClipPlane;
     FPlane Plane;
@@ -85,14 +86,6 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
     Clip.Clear();
 }
 
-static void ClipBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    CutBrushes(Editor, 0);
-}
-static void SplitBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    CutBrushes(Editor, 1);
-}
 static void FlipClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     Editor.Mouse->ClipPlane.Flip();
@@ -107,10 +100,9 @@ static void DropClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
     Editor.RedrawViews(Editor.EditLevel);
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("BRUSHCLIP"), ClipBrushes, LevelCommand, TEXT("Clip Brushes")},
-    {TEXT("BRUSHCLIP SPLIT"), SplitBrushes, LevelCommand, TEXT("Split Brushes")},
+    {TEXT("BRUSHCLIP"), CutBrushes<0>, LevelCommand, TEXT("Clip Brushes")},
+    {TEXT("BRUSHCLIP SPLIT"), CutBrushes<1>, LevelCommand, TEXT("Split Brushes")},
     {TEXT("BRUSHCLIP FLIP"), FlipClipPlane, COMMAND_Redraws, nullptr},
     {TEXT("BRUSHCLIP DELETE"), DropClipPlane, 0, nullptr},
 };

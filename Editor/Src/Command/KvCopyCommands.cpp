@@ -73,7 +73,6 @@ static void Paste(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
     AddCopies(Editor, appClipboardPaste(), Ar);
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("ACTOR DUPLICATE"), DuplicateActors, LevelCommand, TEXT("Duplicate Actors")},
     {TEXT("DUPLICATE"), DuplicateActors, LevelCommand, TEXT("Duplicate Actors")},

@@ -55,9 +55,7 @@ static void SetSelectedToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOut
 
 static void SetClassToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    UClass* Class = nullptr;
-    if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
-        appThrowf(TEXT("There is no such class"));
+    const UClass* Class = GetClass(Parms);
     for (AActor* Actor : Editor.EditLevel->Actors)
         if (IsPlacedActor(Editor.EditLevel, Actor) && Actor->GetClass() == Class)
             SetToDefault(Editor, Actor);
@@ -111,7 +109,6 @@ static void SetValue(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Edit.Finish();
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("ACTOR SETASDEFAULT"), SetAsDefault, LevelCommand, nullptr},
     {TEXT("SET"), SetValue, LevelCommand, nullptr},

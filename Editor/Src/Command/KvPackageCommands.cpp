@@ -1,6 +1,5 @@
 // Commands that load and save package files: OBJ LOAD and OBJ SAVEPACKAGE.
 
-#include "../Level/KvAutoCopy.h"
 #include "../Resource/KvResources.h"
 #include "KvEditorCommand.h"
 
@@ -16,9 +15,6 @@ static void SavePackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!Editor.Packages->Find(Name) && IsSongFile(Name))
         appThrowf(TEXT("The song %s is a file already"), *Name);
     Editor.Packages->Save(Editor.Packages->Get(Name), GetValue(Parms, TEXT("FILE=")));
-    // Removes the package from the automatic copy, with which the user can recover unsaved work after a
-    // crash. Otherwise a recovery would replace the saved package by an older version.
-    Editor.AutoCopy->Save();
 }
 
 static constexpr FEditorCommand Commands[] = {

@@ -39,9 +39,7 @@ static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 // windows send it when actors of several classes are selected.
 static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    UClass* Class = nullptr;
-    if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
-        appThrowf(TEXT("There is no such class"));
+    const UClass* Class = GetClass(Parms);
     Editor.DeselectAll(Editor.EditLevel, 0);
     ForEachShownActor(Editor.EditLevel, [&](AActor* Actor)
                       { Actor->bSelected = Actor->GetClass() == Class || Class == AActor::StaticClass(); });
@@ -88,10 +86,11 @@ static void SelectBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 
 // ---- Hiding and showing actors -----------------------------------------------------------------------------
 
-static void Hide(ULevel* Level, UBOOL bSelected)
+template<UBOOL bSelected>
+static void Hide(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    ForEachShownActor(Level,
-                      [&](AActor* Actor)
+    ForEachShownActor(Editor.EditLevel,
+                      [](AActor* Actor)
                       {
                           if (Actor->bSelected != bSelected)
                               return;
@@ -99,14 +98,6 @@ static void Hide(ULevel* Level, UBOOL bSelected)
                           Actor->bHiddenInEditor = 1;
                           Actor->bSelected = 0;
                       });
-}
-static void HideSelected(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    Hide(Editor.EditLevel, 1);
-}
-static void HideUnselected(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    Hide(Editor.EditLevel, 0);
 }
 
 // Shows hidden actors, except those whose class hides them by default.
@@ -120,7 +111,6 @@ static void Unhide(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
         }
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("SELECT NONE"), SelectNone, LevelCommand, nullptr},
     {TEXT("ACTOR SELECT ALL"), SelectAll, LevelCommand, nullptr},
@@ -130,8 +120,8 @@ static constexpr FEditorCommand Commands[] = {
     {TEXT("MAP SELECT SUBTRACTS"), SelectBrushes<KIND_Subtract>, LevelCommand, nullptr},
     {TEXT("MAP SELECT SEMISOLIDS"), SelectBrushes<KIND_Semisolid>, LevelCommand, nullptr},
     {TEXT("MAP SELECT NONSOLIDS"), SelectBrushes<KIND_NotSolid>, LevelCommand, nullptr},
-    {TEXT("ACTOR HIDE SELECTED"), HideSelected, LevelCommand, TEXT("Hide Actors")},
-    {TEXT("ACTOR HIDE UNSELECTED"), HideUnselected, LevelCommand, TEXT("Hide Actors")},
+    {TEXT("ACTOR HIDE SELECTED"), Hide<1>, LevelCommand, TEXT("Hide Actors")},
+    {TEXT("ACTOR HIDE UNSELECTED"), Hide<0>, LevelCommand, TEXT("Hide Actors")},
     {TEXT("ACTOR UNHIDE ALL"), Unhide, LevelCommand, TEXT("Unhide Actors")},
 };
 

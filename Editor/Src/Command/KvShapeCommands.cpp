@@ -281,7 +281,6 @@ static void SetBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     }
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("ACTOR RESET"), ResetActors, LevelCommand, TEXT("Reset Actors")},
     {TEXT("ACTOR MIRROR"), MirrorActors, LevelCommand, TEXT("Mirror Actors")},

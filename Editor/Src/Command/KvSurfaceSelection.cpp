@@ -94,21 +94,34 @@ static void SelectTextures(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
 
 // ---- Adjacent surfaces -------------------------------------------------------------------------------------
 
-static UBOOL IsUpright(const FVector& Normal)
+// These functions tell whether a surface is selected together with an adjacent one that is selected already.
+static UBOOL IsAny(const FVector& Normal, const FVector& SelectedNormal)
+{
+    return 1;
+}
+static UBOOL IsCoplanar(const FVector& Normal, const FVector& SelectedNormal)
+{
+    return (Normal | SelectedNormal) > 0.9999f;
+}
+static UBOOL IsWall(const FVector& Normal, const FVector& SelectedNormal)
 {
     return std::abs(Normal.Z) < 0.01f;
 }
-static UBOOL IsLevel(const FVector& Normal)
+static UBOOL IsFloor(const FVector& Normal, const FVector& SelectedNormal)
 {
     return Normal.Size2D() < 0.01f;
+}
+static UBOOL IsSlant(const FVector& Normal, const FVector& SelectedNormal)
+{
+    return !IsWall(Normal, SelectedNormal) && !IsFloor(Normal, SelectedNormal);
 }
 
 // Extends the selection to neighbouring surfaces for which Fits returns true, then to their neighbours, and
 // so on (a flood fill).
-template<class T>
-static void SelectAdjacent(ULevel* Level, const T& Fits)
+template<UBOOL (*Fits)(const FVector& Normal, const FVector& SelectedNormal)>
+static void SelectAdjacent(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    UModel* Model = Level->Model;
+    UModel* Model = Editor.EditLevel->Model;
     const std::vector<std::vector<FNeighbour>> Neighbours = FindNeighbours(Model);
     TArray<INT> Next;
     for (INT i = 0; i < Model->Surfs.Num(); i++)
@@ -127,29 +140,6 @@ static void SelectAdjacent(ULevel* Level, const T& Fits)
             Next.AddItem(Neighbour.iSurf);
         }
     }
-}
-
-static void SelectAdjacentAll(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    SelectAdjacent(Editor.EditLevel, [](const FVector&, const FVector&) { return 1; });
-}
-static void SelectCoplanars(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector& SelectedNormal)
-                   { return (Normal | SelectedNormal) > 0.9999f; });
-}
-static void SelectWalls(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector&) { return IsUpright(Normal); });
-}
-static void SelectFloors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector&) { return IsLevel(Normal); });
-}
-static void SelectSlants(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
-{
-    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector&)
-                   { return !IsUpright(Normal) && !IsLevel(Normal); });
 }
 
 // ---- Stored selection --------------------------------------------------------------------------------------
@@ -180,7 +170,6 @@ static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
         });
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("POLY SELECT ALL"), SelectAll, LevelCommand, nullptr},
     {TEXT("POLY SELECT NONE"), SelectNone, LevelCommand, nullptr},
@@ -189,11 +178,11 @@ static constexpr FEditorCommand Commands[] = {
     {TEXT("POLY SELECT MATCHING ITEMS"), SelectItems, LevelCommand, nullptr},
     {TEXT("POLY SELECT MATCHING BRUSH"), SelectBrushes, LevelCommand, nullptr},
     {TEXT("POLY SELECT MATCHING TEXTURE"), SelectTextures, LevelCommand, nullptr},
-    {TEXT("POLY SELECT ADJACENT ALL"), SelectAdjacentAll, LevelCommand, nullptr},
-    {TEXT("POLY SELECT ADJACENT COPLANARS"), SelectCoplanars, LevelCommand, nullptr},
-    {TEXT("POLY SELECT ADJACENT WALLS"), SelectWalls, LevelCommand, nullptr},
-    {TEXT("POLY SELECT ADJACENT FLOORS"), SelectFloors, LevelCommand, nullptr},
-    {TEXT("POLY SELECT ADJACENT SLANTS"), SelectSlants, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT ALL"), SelectAdjacent<IsAny>, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT COPLANARS"), SelectAdjacent<IsCoplanar>, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT WALLS"), SelectAdjacent<IsWall>, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT FLOORS"), SelectAdjacent<IsFloor>, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT SLANTS"), SelectAdjacent<IsSlant>, LevelCommand, nullptr},
     {TEXT("POLY SELECT MEMORY SET"), Remember, LevelCommand, nullptr},
     {TEXT("POLY SELECT MEMORY RECALL"), Combine<1, 1>, LevelCommand, nullptr},
     {TEXT("POLY SELECT MEMORY UNION"), Combine<3, 1>, LevelCommand, nullptr},

@@ -141,7 +141,7 @@ void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
             continue;
         try
         {
-            Editor.Packages->WriteAutoCopy(Package, Folder * Package->GetName() + TEXT(".kv"));
+            Editor.Packages->Write(Package, Folder * Package->GetName() + TEXT(".kv"), 1);
             UpToDatePackages.AddItem(Package->GetName());
         }
         // a package that can't be written doesn't stop the others from being written

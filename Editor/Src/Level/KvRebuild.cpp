@@ -28,14 +28,12 @@ void UEditorEngine::UpdateGeometry()
 void UEditorEngine::RunWithAllBrushes(const std::function<void()>& Work)
 {
     guard(UEditorEngine::RunWithAllBrushes);
-    if (!EditState.BuildOptions.bVisibleOnly)
-        return Work();
-    EditState.BuildOptions.bVisibleOnly = 0;
-    NoteBrushChange();
+    const UBOOL bVisibleOnly = std::exchange(EditState.BuildOptions.bVisibleOnly, 0);
+    bBrushesChanged |= bVisibleOnly;
     UpdateGeometry();
     Work();
-    EditState.BuildOptions.bVisibleOnly = 1;
-    NoteBrushChange(); // leaves out the hidden brushes again when the undo step ends
+    EditState.BuildOptions.bVisibleOnly = bVisibleOnly;
+    bBrushesChanged |= bVisibleOnly; // leaves out the hidden brushes again when the undo step ends
     unguard;
 }
 

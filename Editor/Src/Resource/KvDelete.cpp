@@ -82,12 +82,11 @@ static FString AnswerDelete(UEditorEngine& Editor, const TCHAR* Parms)
 {
     try
     {
-        FString ClassName, PackageName, Name;
-        Parse(Parms, TEXT("CLASS="), ClassName);
-        Parse(Parms, TEXT("OBJECT="), Name);
+        FString PackageName;
         const UPackage* Package =
             Parse(Parms, TEXT("PACKAGE="), PackageName) ? Editor.Packages->Get(PackageName) : nullptr;
-        Delete(Editor, FindObjectToDelete(Editor, FindResourceClass(ClassName), Name, Package));
+        Delete(Editor,
+               FindObjectToDelete(Editor, GetClass(Parms), GetValue(Parms, TEXT("OBJECT=")), Package));
         return FString();
     }
     catch (const TCHAR* Reason)

@@ -137,7 +137,7 @@ static INT GetSide(const TCHAR* Parms, const TCHAR* Key)
 
 static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    UClass* Class = FindResourceClass(GetValue(Parms, TEXT("CLASS=")));
+    UClass* Class = GetClass(Parms);
     if (!Class->IsChildOf(UTexture::StaticClass()) || (Class->ClassFlags & CLASS_Abstract))
         appThrowf(TEXT("No textures can be made of %s"), Class->GetFullName());
     const INT USize = GetSide(Parms, TEXT("USIZE=")), VSize = GetSide(Parms, TEXT("VSIZE="));
@@ -192,7 +192,7 @@ static void ImportSong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 static void Export(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString Name = GetValue(Parms, TEXT("NAME=")), File = GetFile(Parms);
-    const UClass* Class = FindResourceClass(GetValue(Parms, TEXT("TYPE=")));
+    const UClass* Class = GetClass(Parms, TEXT("TYPE="));
     FString PackageName;
     const UPackage* Package =
         Parse(Parms, TEXT("PACKAGE="), PackageName) ? Editor.Packages->Get(PackageName) : nullptr;

@@ -1,6 +1,7 @@
 #include "KvOpenPackages.h"
 
 #include <algorithm>
+#include "../Level/KvAutoCopy.h"
 #include "KvLinker.h"
 #include "KvPackageFile.h"
 #include "KvPackageVersions.h"
@@ -394,11 +395,6 @@ void FOpenPackages::Write(UPackage* Package, const FString& File, UBOOL KeepsVer
         appWritePackageGuid(*File, Version);
 }
 
-void FOpenPackages::WriteAutoCopy(UPackage* Package, const FString& File)
-{
-    Write(Package, File, 1);
-}
-
 void FOpenPackages::Save(UPackage* Package, FString File)
 {
     guard(FOpenPackages::Save);
@@ -428,6 +424,8 @@ void FOpenPackages::Save(UPackage* Package, FString File)
         if (It->IsIn(Package))
             It->ClearFlags(RF_UnsavedDefault);
     Editor.Windows->NotePackageSaved(Package);
+    // Removes the package from the automatic copy. After a crash, this would replace it by an older version.
+    Editor.AutoCopy->Save();
     unguardf((TEXT("(%s)"), Package->GetName()));
 }
 

@@ -34,11 +34,10 @@ public:
     // Saves a package to its own file if File is empty, else to another file as a copy. If another program
     // has written the package's own file, asks the user first.
     void Save(UPackage* Package, FString File);
-    // Writes an automatic copy of a package to File. The copy gets the GUID of the package's own file, which
-    // identifies that version of the file. After a crash, the editor loads the copy. If the package's own
-    // file has another GUID by then, another program has written it in the meantime, and Save asks the user
-    // before it replaces the file.
-    void WriteAutoCopy(UPackage* Package, const FString& File);
+    // Writes a package to a file. With KeepsVersion, the file gets the GUID of the package's own file instead of a new one.
+    // The automatic copy needs this: if the package's own file has another GUID after a crash, another program has written
+    // it in the meantime, and Save asks the user before it replaces the file.
+    void Write(UPackage* Package, const FString& File, UBOOL KeepsVersion);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // throws a message if another package has the map's name
 
@@ -60,8 +59,6 @@ private:
     FOpenFile GetOpenFile(const UPackage* Package) const; // the package's file; empty name: it has no file
     FString GetFile(const UPackage* Package) const { return GetOpenFile(Package).GetName(); }
     void StoreFileVersion(const UPackage* Package);
-    // With KeepsVersion, the file gets the GUID of the package's own file instead of a new one.
-    void Write(UPackage* Package, const FString& File, UBOOL KeepsVersion);
     UBOOL IsFoundByName(const UPackage* Package) const;
     // Returns whether the package is open and has a file. Such a package stays open even if it is empty.
     UBOOL IsOpenFile(const UPackage* Package) const;

@@ -25,7 +25,7 @@ static FString ListPackages(UEditorEngine& Editor, const TCHAR* Parms)
 {
     Editor.Packages->LoadAll();
     TArray<FString> Names;
-    for (const UObject* Object : GetResources(FindResourceClass(GetValue(Parms, TEXT("CLASS=")))))
+    for (const UObject* Object : GetResources(GetClass(Parms)))
         Names.AddItem(GetTopPackage(Object)->GetName());
     return Join(Names, TEXT(","));
 }
@@ -34,8 +34,7 @@ static FString ListGroups(UEditorEngine& Editor, const TCHAR* Parms)
 {
     TArray<FString> Names;
     if (const UPackage* Package = Editor.Packages->Find(GetValue(Parms, TEXT("PACKAGE="))))
-        for (const UObject* Object :
-             GetResources(FindResourceClass(GetValue(Parms, TEXT("CLASS="))), Package))
+        for (const UObject* Object : GetResources(GetClass(Parms), Package))
             if (const FString Group = GetGroup(Object); Group)
                 Names.AddItem(Group);
     return Join(Names, TEXT(","));
@@ -66,7 +65,7 @@ static FString ListAll(UEditorEngine& Editor, const UClass* Class)
 
 static FString ListObjects(UEditorEngine& Editor, const TCHAR* Parms)
 {
-    const UClass* Class = FindResourceClass(GetValue(Parms, TEXT("TYPE=")));
+    const UClass* Class = GetClass(Parms, TEXT("TYPE="));
     FString PackageName;
     if (!Parse(Parms, TEXT("PACKAGE="), PackageName))
         return ListAll(Editor, Class);

@@ -4,14 +4,6 @@
 #include "Mesh/KvSkeletalMesh.h"
 #include "Texture/KvFont.h"
 
-UClass* FindResourceClass(const FString& Name)
-{
-    UClass* Class = Name ? FindObject<UClass>(ANY_OUTER, *Name) : nullptr;
-    if (!Class)
-        appThrowf(TEXT("There is no class %s"), *Name);
-    return Class;
-}
-
 static TArray<const UObject*> GetFontPages()
 {
     TArray<const UObject*> Pages;

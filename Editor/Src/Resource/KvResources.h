@@ -4,9 +4,6 @@
 
 #include "KvOpenPackages.h"
 
-// Finds a class of resources by name. Throws a message if there is no such class.
-UClass* FindResourceClass(const FString& Name);
-
 // Returns the objects of a class and its subclasses, sorted by name. Leaves out font pages: they are
 // textures, but users never choose them.
 TArray<UObject*> GetResources(const UClass* Class, const UPackage* Package = nullptr);

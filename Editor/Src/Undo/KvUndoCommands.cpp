@@ -12,7 +12,6 @@ static void Restore(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
         RelightForDefaults(Editor);
 }
 
-static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
     {TEXT("TRANSACTION UNDO"), Restore<&FUndoTracker::Undo>, LevelCommand, nullptr},
     {TEXT("TRANSACTION REDO"), Restore<&FUndoTracker::Redo>, LevelCommand, nullptr},
