@@ -2,31 +2,30 @@
 
 #include "../Brush/KvBrushMesh.h"
 #include "KvMarks.h"
-#include "KvShapeDrag.h"
+#include "KvDrag.h"
 
-class FCornerDrag : public FShapeDrag
+class FCornerDrag : public FDrag
 {
 public:
-    explicit FCornerDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Move Corners"))
+    explicit FCornerDrag(const FDragStart& InStart) : FDrag(InStart, TEXT("Move Corners"))
     {
         const FViewProjection Projection(Start.Viewport);
         FLOAT Best = FLT_MAX;
         for (const FBrushCorner& Corner : Editor.Mouse->Corners.Get())
         {
-            if (Moving.IndexOf(Corner.Brush) == INDEX_NONE)
-            {
-                AddBrush(Corner.Brush);
-                Meshes.emplace_back(Shapes.back().Polys);
-            }
             const FVector Point = FBrushCoords(Corner.Brush).ToWorld(Corner.Location),
                           Seen = Projection.ToPicture(Point);
             const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
-            if (Distance < Best || OldLocations.empty())
+            if (Distance < Best || !Moving.Num())
             {
                 Best = Distance;
                 GrabbedPoint = Point;
             }
-            OldLocations.push_back(Corner.Location);
+            if (Moving.IndexOf(Corner.Brush) == INDEX_NONE)
+            {
+                Moving.AddItem(Corner.Brush);
+                Meshes.emplace_back(Corner.Brush->Brush->Polys->PolyArray);
+            }
         }
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
@@ -35,27 +34,28 @@ public:
         if (Movement == LastMovement)
             return;
         LastMovement = Movement;
-        FCorners& Chosen = Editor.Mouse->Corners;
-        for (size_t iShape = 0; iShape < Shapes.size(); iShape++)
+        BeginAnew();
+        for (INT iBrush = 0; iBrush < Moving.Num(); iBrush++)
         {
-            const FBrushCoords Coords(Shapes[iShape].Brush);
-            std::vector<FVector> NewCorners = Meshes[iShape].GetCorners();
-            for (INT i = 0; i < Chosen.Get().Num(); i++)
-                if (Chosen.Get()(i).Brush == Shapes[iShape].Brush)
+            ABrush* Brush = static_cast<ABrush*>(Moving(iBrush));
+            const FBrushCoords Coords(Brush);
+            std::vector<FVector> NewCorners = Meshes[iBrush].GetCorners();
+            for (FBrushCorner& Corner : Editor.EditState.Corners)
+                if (Corner.Brush == Brush)
                 {
                     const FVector New =
-                        FixRounding(Coords.ToBrush(FixRounding(Coords.ToWorld(OldLocations[i]) + Movement)));
-                    NewCorners[Meshes[iShape].Find(OldLocations[i])] = New;
-                    Chosen.MoveTo(i, New);
+                        FixRounding(Coords.ToBrush(FixRounding(Coords.ToWorld(Corner.Location) + Movement)));
+                    NewCorners[Meshes[iBrush].Find(Corner.Location)] = New;
+                    Corner.Location = New;
                 }
-            Show(Shapes[iShape], Meshes[iShape].Move(NewCorners));
+            SetDraggedShape(Brush, Meshes[iBrush].Move(NewCorners));
         }
     }
     FString Describe() const override { return DescribeLocation(GrabbedPoint + LastMovement); }
 
 private:
-    std::vector<FBrushMesh> Meshes;    // meshes of the dragged brushes, one for each element of Shapes
-    std::vector<FVector> OldLocations; // locations of the chosen corners before the drag, in brush space
+    std::vector<FBrushMesh>
+        Meshes; // meshes of the dragged brushes before the drag, one for each element of Moving
     FVector GrabbedPoint{0, 0, 0}, LastMovement{0, 0, 0};
 };
 

@@ -25,7 +25,6 @@ public:
     // Adds corners to the chosen ones: all corners of selected brushes for which IsIn returns true. IsIn gets
     // the corner's location in world space.
     void Add(const std::function<UBOOL(const FVector& Point)>& IsIn);
-    void MoveTo(INT Index, const FVector& Point) { Chosen(Index).Location = Point; }
 
 private:
     TArray<FBrushCorner> Find(const FViewProjection& Projection, FLOAT X, FLOAT Y) const;

@@ -3,19 +3,31 @@
 
 // ---- Undo step of the drag ---------------------------------------------------------------------------------
 
-FDrag::FDrag(const FDragStart& InStart, const TCHAR* Change)
+FDrag::FDrag(const FDragStart& InStart, const TCHAR* InChange)
     : Start(InStart)
     , Editor(InStart.Editor)
-    , bChanges(Change != nullptr)
+    , Change(InChange)
 {
-    if (bChanges)
+    if (Change)
         Editor.UndoTracker->BeginChange(Change);
 }
 
 FDrag::~FDrag()
 {
-    if (bChanges)
+    if (Change)
         Editor.UndoTracker->EndChange(0);
+}
+
+void FDrag::BeginAnew()
+{
+    Editor.UndoTracker->EndChange(0);
+    Editor.UndoTracker->BeginChange(Change);
+}
+
+void FDrag::SetDraggedShape(ABrush* Brush, const TArray<FPoly>& Polys)
+{
+    SetShape(Brush, Polys);
+    NoteActorChange(Editor, Brush);
 }
 
 // Ends the undo step and keeps the change. If this fails, it throws a message, and the destructor rolls the
@@ -23,7 +35,7 @@ FDrag::~FDrag()
 void FDrag::Finish()
 {
     Complete();
-    if (std::exchange(bChanges, 0))
+    if (std::exchange(Change, nullptr))
         Editor.UndoTracker->EndChange();
 }
 

@@ -40,6 +40,10 @@ public:
 protected:
     virtual void Complete() {} // does slow work once at the end, such as building the level
 
+    // Rolls back what the drag has changed so far. Call it at the start of a movement that is computed from the old state.
+    void BeginAnew();
+    void SetDraggedShape(ABrush* Brush, const TArray<FPoly>& Polys);
+
     // Returns how far the grabbed point has moved with the mouse. In orthographic views, the point moves
     // parallel to the picture, and with Shift along one axis only. In perspective views it moves
     // horizontally, and with Shift vertically.
@@ -57,7 +61,7 @@ protected:
     TArray<AActor*> Moving; // the dragged actors; the dragged point doesn't snap to their corners
 
 private:
-    UBOOL bChanges;
+    const TCHAR* Change;               // name of the undo step; null if the drag has none, or has ended it
     mutable std::optional<FSnap> Snap; // finds the corners to snap to; created at the first movement
 };
 

@@ -2,9 +2,9 @@
 
 #include "../Brush/KvFaceCutter.h"
 #include "KvMarks.h"
-#include "KvShapeDrag.h"
+#include "KvDrag.h"
 
-class FScaleDrag : public FShapeDrag
+class FScaleDrag : public FDrag
 {
 public:
     explicit FScaleDrag(const FDragStart& InStart);
@@ -24,7 +24,7 @@ private:
     FVector FindGrabbedPoint(const FViewProjection& Projection) const;
     void ChooseSides(const FViewProjection& Projection, const FVector& At);
     FLOAT PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const;
-    TArray<FPoly> Scale(const FShape& Shape, const FVector& Fixed) const;
+    void Scale(ABrush* Brush, const FVector& Fixed);
 
     FCoords Axes = FCoords(1.f);
     UBOOL bTurned = 0;
@@ -36,19 +36,19 @@ private:
 
 // If all brushes have the same rotation, their bounding box is rotated in the same way, because scaling along
 // the world's axes would shear them. Otherwise the box is aligned with the world.
-FScaleDrag::FScaleDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scale"))
+FScaleDrag::FScaleDrag(const FDragStart& InStart) : FDrag(InStart, TEXT("Scale"))
 {
     for (AActor* Actor : GetSelected(Editor.EditLevel))
         if (HasShape(Actor))
-            AddBrush(static_cast<ABrush*>(Actor));
-    const FRotator Turn = Shapes[0].Brush->Rotation;
+            Moving.AddItem(Actor);
+    const FRotator Turn = Moving(0)->Rotation;
     bTurned = !Turn.IsZero();
-    for (const FShape& Shape : Shapes)
-        bTurned &= Shape.Brush->Rotation == Turn;
+    for (const AActor* Brush : Moving)
+        bTurned &= Brush->Rotation == Turn;
     if (bTurned)
         Axes = GMath.UnitCoords / Turn;
-    for (const FShape& Shape : Shapes)
-        ForEachCorner(Shape.Brush, [&](const FVector& Corner) { Box += Corner.TransformVectorBy(Axes); });
+    for (AActor* Brush : Moving)
+        ForEachCorner(Brush, [&](const FVector& Corner) { Box += Corner.TransformVectorBy(Axes); });
     const FViewProjection Projection(Start.Viewport);
     GrabbedPoint = FindGrabbedPoint(Projection);
     ChooseSides(Projection, GrabbedPoint);
@@ -147,23 +147,25 @@ void FScaleDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
     if (New == Factor)
         return;
     Factor = New;
-    for (const FShape& Shape : Shapes)
-        Show(Shape, Scale(Shape, Fixed));
+    BeginAnew();
+    for (AActor* Brush : Moving)
+        Scale(static_cast<ABrush*>(Brush), Fixed);
 }
 
-// Returns the polygons of a brush, scaled for the current position of the mouse. The drag scales the bounding
+// Scales the polygons of a brush for the current position of the mouse. The drag scales the bounding
 // box of all selected brushes, and the point Fixed stays in place. This moves the centre of each brush
 // towards Fixed or away from it. The brush itself is then scaled about its new centre, along its own axes,
 // because other axes would shear it.
-TArray<FPoly> FScaleDrag::Scale(const FShape& Shape, const FVector& Fixed) const
+void FScaleDrag::Scale(ABrush* Brush, const FVector& Fixed)
 {
-    const FBrushCoords Coords(Shape.Brush);
-    const FCoords Own = GMath.UnitCoords / Shape.Brush->Rotation;
+    const FBrushCoords Coords(Brush);
+    const FCoords Own = GMath.UnitCoords / Brush->Rotation;
+    TArray<FPoly> Polys = Brush->Brush->Polys->PolyArray;
     const FVector OwnAxes[3] = {Own.XAxis, Own.YAxis, Own.ZAxis},
                   BoxAxes[3] = {Axes.XAxis, Axes.YAxis, Axes.ZAxis};
     FVector OwnFactor(1, 1, 1);
     FBox OwnBox(0);
-    for (const FPoly& Poly : Shape.Polys)
+    for (const FPoly& Poly : Polys)
         for (INT i = 0; i < Poly.NumVertices; i++)
             OwnBox += Coords.ToWorld(Poly.Vertex[i]).TransformVectorBy(Own);
     for (INT i = 0; i < 3; i++)
@@ -176,8 +178,7 @@ TArray<FPoly> FScaleDrag::Scale(const FShape& Shape, const FVector& Fixed) const
     const FVector Middle = FromOwn(OwnMiddle).TransformVectorBy(Axes);
     const FVector NewMiddle = ToWorld(Fixed + (Middle - Fixed) * Factor);
 
-    TArray<FPoly> Result = Shape.Polys;
-    for (FPoly& Poly : Result)
+    for (FPoly& Poly : Polys)
     {
         for (INT i = 0; i < Poly.NumVertices; i++)
         {
@@ -187,7 +188,7 @@ TArray<FPoly> FScaleDrag::Scale(const FShape& Shape, const FVector& Fixed) const
         }
         FitPlane(Poly);
     }
-    return Result;
+    SetDraggedShape(Brush, Polys);
 }
 
 std::unique_ptr<FDrag> MakeScaleDrag(const FDragStart& Start)

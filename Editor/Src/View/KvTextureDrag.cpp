@@ -3,13 +3,11 @@
 #include "../Surface/KvSurfaceLook.h"
 #include "KvDrag.h"
 
-// Drags the textures of the selected surfaces. The single mouse movements aren't recorded for undo:
-// Complete() records the whole drag as one undo step.
+// Drags the textures of the selected surfaces.
 class FTextureDrag : public FDrag
 {
 public:
     FTextureDrag(const FDragStart& InStart, INT iUnderMouse);
-    ~FTextureDrag() override { ShowOld(); }
 
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override;
     FString Describe() const override
@@ -18,52 +16,24 @@ public:
                       : FString::Printf(TEXT("%i  %i"), PanU, PanV);
     }
 
-protected:
-    void Complete() override
-    {
-        ShowOld();
-        if (PanU || PanV || Turn)
-            Apply();
-    }
-
 private:
     FVector GetPointUnderMouse(FLOAT X, FLOAT Y) const;
-    void Apply();
-    void ShowOld();
 
     const UBOOL bTurns;
     INT iGrabbedSurf = INDEX_NONE; // the surface whose texture stays under the mouse
     FVector GrabbedPoint, GrabbedU, GrabbedV;
     INT PanU = 0, PanV = 0, Turn = 0;
-
-    struct FOldSurface
-    {
-        INT iSurf;
-        FBspSurf Surf;
-        FPoly Poly;
-    };
-    std::vector<FOldSurface> OldSurfaces;
-    const INT NumPoints, NumVectors; // how many points and vectors the model had before the drag
-    UBOOL bShown = 0;
 };
 
 FTextureDrag::FTextureDrag(const FDragStart& InStart, INT iUnderMouse)
     : FDrag(InStart,
             InStart.Editor.EditMode == EDIT_TextureRotate ? TEXT("Turn Texture") : TEXT("Pan Texture"))
     , bTurns(Editor.EditMode == EDIT_TextureRotate)
-    , NumPoints(Editor.EditLevel->Model->Points.Num())
-    , NumVectors(Editor.EditLevel->Model->Vectors.Num())
 {
     const UModel* Model = Editor.EditLevel->Model;
     for (INT i = 0; i < Model->Surfs.Num(); i++)
-    {
-        const FPoly* Poly = IsSelected(Model->Surfs(i)) ? GetPolygon(Model->Surfs(i)) : nullptr;
-        if (!Poly)
-            continue;
-        OldSurfaces.push_back({i, Model->Surfs(i), *Poly});
-        if (i == iUnderMouse || iGrabbedSurf == INDEX_NONE)
+        if (IsSelected(Model->Surfs(i)) && (i == iUnderMouse || iGrabbedSurf == INDEX_NONE))
             iGrabbedSurf = i;
-    }
     const FSurfaceLook GrabbedLook = GetLook(Model, iGrabbedSurf);
     GrabbedPoint = GetPointUnderMouse(Start.X, Start.Y);
     GrabbedU = GrabbedLook.U;
@@ -101,14 +71,9 @@ void FTextureDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
     }
     if (PanU == OldU && PanV == OldV && Turn == OldTurn)
         return;
-    ShowOld();
-    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
-    Apply();
-    bShown = 1;
-}
-
-void FTextureDrag::Apply()
-{
+    BeginAnew();
+    if (!PanU && !PanV && !Turn)
+        return;
     const FLOAT Angle = FLOAT(Turn) * 3.14159265f / 32768, Cos = std::cos(Angle), Sin = std::sin(Angle);
     ChangeSelected(Editor.EditLevel->Model,
                    [&](FSurfaceLook& Look, INT)
@@ -119,21 +84,6 @@ void FTextureDrag::Apply()
                        Look.MixAxes(Cos, Sin, -Sin, Cos);
                        Look.SetTexel(GrabbedPoint, AtU, AtV);
                    });
-}
-
-void FTextureDrag::ShowOld()
-{
-    if (!std::exchange(bShown, 0))
-        return;
-    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
-    UModel* Model = Editor.EditLevel->Model;
-    for (const FOldSurface& Item : OldSurfaces)
-    {
-        Model->Surfs(Item.iSurf) = Item.Surf;
-        *GetPolygon(Item.Surf) = Item.Poly;
-    }
-    Model->Points.Remove(NumPoints, Model->Points.Num() - NumPoints);
-    Model->Vectors.Remove(NumVectors, Model->Vectors.Num() - NumVectors);
 }
 
 static UBOOL IsSelectionShown(const FViewProjection& Projection, const UModel* Model)
