@@ -1,11 +1,42 @@
 // Mouse drags that move and turn the selected actors.
 
-#include <array>
-#include "KvActorDrags.h"
 #include "KvClosestRotation.h"
+#include "KvDrag.h"
 #include "KvMarks.h"
 
-FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(InStart, Change)
+// A mouse drag that moves or rotates the selected actors
+class FActorDrag : public FDrag
+{
+public:
+    FActorDrag(const FDragStart& InStart, const TCHAR* InChange);
+
+protected:
+    // Changes the place of each dragged actor, which still has its old place when Change is called.
+    template<class T>
+    void MoveActors(const T& Change)
+    {
+        BeginAnew();
+        for (AActor* Actor : Moving)
+        {
+            const FBuildInputs Before(Actor);
+            Actor->Modify();
+            Change(Actor);
+            Actor->PostEditMove();
+            Editor.EditLevel->SetActorZone(Actor, 1); // views draw an actor only if its zone is visible
+            NoteActorChange(Editor, Actor, Before);
+        }
+    }
+
+    // The point that the drag snaps to the grid. It belongs to the actor that was closest to the mouse when the
+    // drag began: a corner of a brush, or the location of another actor.
+    FVector GrabbedPoint{0, 0, 0};
+    AActor* Grabbed = nullptr; // the dragged actor that was closest to the mouse when the drag began
+
+private:
+    void KeepCornersOnGrid();
+};
+
+FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* InChange) : FDrag(InStart, InChange)
 {
     Moving = GetSelected(Editor.EditLevel);
     const FViewProjection Projection(Start.Viewport);
@@ -16,19 +47,18 @@ FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(I
         {
             const FVector Seen = Projection.ToPicture(Point);
             const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
-            if (Distance >= Best && iGrabbed != INDEX_NONE)
+            if (Distance >= Best && Grabbed)
                 return;
             Best = Distance;
             GrabbedPoint = Point;
-            iGrabbed = INT(OldStates.size());
+            Grabbed = Actor;
         };
         if (HasShape(Actor))
             ForEachCorner(Actor, Try);
         else
             Try(Actor->Location);
-        OldStates.push_back({Actor, Actor->Location, Actor->Rotation, FBuildInputs(Actor)});
     }
-    if (iGrabbed != INDEX_NONE && HasShape(Moving(iGrabbed)) && Editor.SnapFlags == SNAP_Grid)
+    if (Grabbed && HasShape(Grabbed) && Editor.SnapFlags == SNAP_Grid)
         KeepCornersOnGrid();
 }
 
@@ -42,39 +72,13 @@ void FActorDrag::KeepCornersOnGrid()
         const FVector Distance = Point - Point.GridSnap(Editor.DragGrid);
         return std::abs(Distance.Component(Axis)) < 0.01f;
     };
-    ForEachCorner(Moving(iGrabbed),
+    ForEachCorner(Grabbed,
                   [&](const FVector& Corner)
                   {
                       for (INT i = 0; i < 3; i++)
                           if (!IsOnGrid(GrabbedPoint, i) && IsOnGrid(Corner, i))
                               GrabbedPoint.Component(i) = Corner.Component(i);
                   });
-}
-
-UBOOL FActorDrag::Record()
-{
-    if (std::exchange(bRecorded, 1))
-        return 0;
-    for (const FOldState& Item : OldStates)
-        Item.Actor->Modify();
-    return 1;
-}
-
-void FActorDrag::UpdateMovedActors()
-{
-    for (const FOldState& Item : OldStates)
-    {
-        Item.Actor->PostEditMove();
-        Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // views draw an actor only if its zone is visible
-    }
-}
-
-void FActorDrag::Complete()
-{
-    for (const FOldState& Item : OldStates)
-        if (bRecorded)
-            NoteActorChange(Editor, Item.Actor, Item.Inputs);
 }
 
 // ---- Moving actors -----------------------------------------------------------------------------------------
@@ -90,10 +94,7 @@ public:
         if (Movement == LastMovement)
             return;
         LastMovement = Movement;
-        Record();
-        for (const FOldState& Item : OldStates)
-            Item.Actor->Location = FixRounding(Item.Location + Movement);
-        UpdateMovedActors();
+        MoveActors([&](AActor* Actor) { Actor->Location = FixRounding(Actor->Location + Movement); });
     }
     void Draw(FSceneNode* Frame) const override
     {
@@ -138,17 +139,10 @@ public:
         // While the user rotates the selection, the angle of the grabbed actor snaps to the rotation grid.
         // This requires the actor's old angle in the plane of rotation, which is the angle of one of its axes
         // there. An axis that is perpendicular to the plane has no angle in it, so another axis is used.
-        const FCoords Axes = GMath.UnitCoords / OldStates[iGrabbed].Rotation;
+        const FCoords Axes = GMath.UnitCoords / Grabbed->Rotation;
         for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
                 OldAngle = GetAngle(Axis | To, Axis | From);
-
-        // A mover moves between several positions, its key frames, which are stored as offsets from a base
-        // position. If the editor shows the mover at its first key frame, the drag rotates the whole path.
-        // Stores the old offsets of such movers, because they must be rotated, too.
-        for (const FOldState& Item : OldStates)
-            if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey == 0)
-                MoverKeys.push_back({Mover, std::to_array(Mover->KeyOffsets)});
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
@@ -161,34 +155,7 @@ public:
         if (Turn == LastTurn)
             return;
         LastTurn = Turn;
-        if (Record())
-            MoveMoversToPivot();
-        const DOUBLE Cos = std::cos(Turn / AnglesPerRadian), Sin = std::sin(Turn / AnglesPerRadian);
-        const auto Turned = [&](const FVector& V)
-        {
-            const DOUBLE A = V | From, B = V | To;
-            return V + From * FLOAT(A * Cos - B * Sin - A) + To * FLOAT(A * Sin + B * Cos - B);
-        };
-        for (const FOldState& Item : OldStates)
-        {
-            const FCoords Axes = GMath.UnitCoords / Item.Rotation;
-            Item.Actor->Location = FixRounding(Pivot + Turned(Item.Location - Pivot));
-            const FRotator Rotation = GetClosestRotation(
-                FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)),
-                Item.Rotation);
-            // A mover moves from key to key angle by angle, so its angles must stay close to the old ones.
-            Item.Actor->Rotation =
-                Item.Actor->IsMovingBrush()
-                    ? Rotation
-                    : FRotator(Rotation.Pitch & 0xFFFF, Rotation.Yaw & 0xFFFF, Rotation.Roll & 0xFFFF);
-        }
-        for (const auto& [Mover, Offsets] : MoverKeys)
-        {
-            for (size_t i = 0; i < Offsets.size(); i++)
-                Mover->KeyOffsets[i] = FixRounding(Turned(Offsets[i]));
-            Mover->MoveFromPos = Mover->KeyOffsets[0];
-        }
-        UpdateMovedActors();
+        MoveActors([this](AActor* Actor) { TurnActor(Actor); });
         Editor.Mouse->Pivot.Keep(Pivot);
     }
     FString Describe() const override
@@ -197,16 +164,35 @@ public:
     }
 
 private:
-    // From key to key, a mover's Location moves in a straight line, while the mover rotates about it. So a
-    // door stays at its hinge only if its Location is there.
-    void MoveMoversToPivot()
+    void TurnActor(AActor* Actor) const
     {
-        for (FOldState& Item : OldStates)
-            if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey != 0)
-            {
-                SetPrePivot(Mover, FBrushCoords(Mover).ToBrush(Pivot));
-                Item.Location = Mover->Location;
-            }
+        const DOUBLE Cos = std::cos(LastTurn / AnglesPerRadian), Sin = std::sin(LastTurn / AnglesPerRadian);
+        const auto Turned = [&](const FVector& V)
+        {
+            const DOUBLE A = V | From, B = V | To;
+            return V + From * FLOAT(A * Cos - B * Sin - A) + To * FLOAT(A * Sin + B * Cos - B);
+        };
+        AMover* Mover = Cast<AMover>(Actor);
+        if (Mover && Mover->TargetKey != 0)
+            // From key to key, a mover's Location moves in a straight line, while the mover rotates about it. So a
+            // door stays at its hinge only if its Location is there.
+            SetPrePivot(Mover, FBrushCoords(Mover).ToBrush(Pivot));
+        else if (Mover)
+        {
+            // The offsets of the other keys from the first one. So the whole path turns with the first key.
+            for (FVector& Offset : Mover->KeyOffsets)
+                Offset = FixRounding(Turned(Offset));
+            Mover->MoveFromPos = Mover->KeyOffsets[0];
+        }
+        Actor->Location = FixRounding(Pivot + Turned(Actor->Location - Pivot));
+        const FCoords Axes = GMath.UnitCoords / Actor->Rotation;
+        const FRotator Rotation = GetClosestRotation(
+            FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)),
+            Actor->Rotation);
+        // A mover moves from key to key angle by angle, so its angles must stay close to the old ones.
+        Actor->Rotation =
+            Mover ? Rotation
+                  : FRotator(Rotation.Pitch & 0xFFFF, Rotation.Yaw & 0xFFFF, Rotation.Roll & 0xFFFF);
     }
 
     INT GetTurn(FLOAT X, FLOAT Y) const
@@ -218,13 +204,6 @@ private:
         const FVector At = Projection.ToPicture(Pivot);
         return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);
     }
-
-    struct FMoverKeys
-    {
-        AMover* Mover;
-        std::array<FVector, std::extent_v<decltype(AMover::KeyOffsets)>> Offsets;
-    };
-    std::vector<FMoverKeys> MoverKeys;
 
     FVector Pivot{0, 0, 0};
     FVector From{1, 0, 0}, To{0, 1, 0}; // positive angles rotate the axis From towards the axis To
