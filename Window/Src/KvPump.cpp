@@ -36,22 +36,20 @@ protected:
     {
         if (Event->type() >= QEvent::MouseButtonPress && Event->type() <= QEvent::MouseMove)
             MousePosition = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
-        if (!bClosed)
-            return IsReleaseOfDropped(*Event) || (Event->type() == QEvent::KeyPress &&
-                                                  HandleUndoKey(Target, static_cast<QKeyEvent&>(*Event)));
-        if (IsRepeated(*Event))
+        if ((bClosed && IsRepeated(*Event)) || IsReleaseOfDropped(*Event))
             return true;
+        if (!bClosed)
+            return Event->type() == QEvent::KeyPress &&
+                   HandleUndoKey(Target, static_cast<QKeyEvent&>(*Event));
         switch (Event->type())
         {
+        // If a key or mouse button was pressed before the long operation began, a window has handled the press and also
+        // needs the release. Its handler must not run in the middle of the operation.
+        case QEvent::MouseButtonRelease:
+        case QEvent::KeyRelease: return Postpone(Target, *Event);
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
-        case QEvent::KeyPress: Dropped.insert(GetButton(*Event)); return true;
-        case QEvent::MouseButtonRelease:
-        // This code runs only during a long operation, such as building the level. If a key or mouse button
-        // was pressed before the operation began, a window has handled the press and also needs the release.
-        // Its handler must not run in the middle of the operation, so the release is postponed until the end.
-        // If the press came during the operation, it was discarded, and its release is discarded, too.
-        case QEvent::KeyRelease: return Dropped.erase(GetButton(*Event)) || Postpone(Target, *Event);
+        case QEvent::KeyPress:
         case QEvent::MouseMove:
         case QEvent::Wheel:
         case QEvent::ShortcutOverride:
@@ -87,15 +85,17 @@ private:
         return (Event.type() == QEvent::KeyPress || Event.type() == QEvent::KeyRelease) &&
                static_cast<const QKeyEvent&>(Event).isAutoRepeat();
     }
-    // Returns whether an event after a long operation releases a key or mouse button whose press was discarded. If
-    // the key is pressed again, or repeats because it is still held, its release counts.
+    // Returns whether an event releases a key or mouse button whose press was discarded during a long operation. If the
+    // key is pressed again afterwards, or repeats because it is still held, its release counts.
     bool IsReleaseOfDropped(const QEvent& Event)
     {
         switch (Event.type())
         {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
-        case QEvent::KeyPress: Dropped.erase(GetButton(Event)); return false;
+        case QEvent::KeyPress:
+            bClosed ? void(Dropped.insert(GetButton(Event))) : void(Dropped.erase(GetButton(Event)));
+            return false;
         case QEvent::MouseButtonRelease:
         case QEvent::KeyRelease: return Dropped.erase(GetButton(Event)) > 0;
         default: return false;
