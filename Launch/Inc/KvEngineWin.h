@@ -27,7 +27,6 @@ void MainLoop(UEngine* Engine);
 // picture again.
 void ShowSplash(const TCHAR* Filename);
 void HideSplash();
-UBOOL IsSplashShown();
 
 // Handles console commands that open windows.
 class FExecHook : public FExec, public FNotifyHook

@@ -45,8 +45,3 @@ void HideSplash()
 {
     delete std::exchange(Splash, nullptr);
 }
-
-UBOOL IsSplashShown()
-{
-    return Splash != nullptr;
-}

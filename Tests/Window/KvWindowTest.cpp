@@ -90,17 +90,6 @@ TEST_F(FWindowTest, AWindowGoesWithItsParentAndItsObjectStays)
         });
 }
 
-namespace
-{
-class WMoved : public WWindow
-{
-    KV_WINDOW_CLASS(WMoved, "WindowTest")
-public:
-    void OnMove(INT X, INT Y) override { Position = {X, Y}; }
-    FWindowPoint Position = {};
-};
-} // namespace
-
 TEST_F(FWindowTest, AWindowKnowsItsPlaceAndComesOutOfTheDesktopsBar)
 {
     Run(
@@ -108,12 +97,12 @@ TEST_F(FWindowTest, AWindowKnowsItsPlaceAndComesOutOfTheDesktopsBar)
         {
             for (const DWORD Style : {DWORD(WS_Visible), WS_Visible | WS_Menu})
             {
-                WMoved Window;
+                WWindow Window;
                 Window.PerformCreateWindowEx(TEXT("Moved"), Style, 0, 0, 200, 100);
                 Window.MoveWindow(30, 40, 200, 100);
                 PumpMessages();
-                EXPECT_EQ(Window.Position.X, 30);
-                EXPECT_EQ(Window.Position.Y, 40);
+                EXPECT_EQ(Window.GetWindowRect().X, 30);
+                EXPECT_EQ(Window.GetWindowRect().Y, 40);
                 FUser(Window).ClickAt({50, 20});
                 EXPECT_EQ(Window.GetMousePosition().X, 50);
                 EXPECT_EQ(Window.GetMousePosition().Y, 20);

@@ -148,7 +148,6 @@ public:
     virtual void OnClose() { MaybeDestroy(); }
     virtual void OnShowWindow(UBOOL Show) {}
     virtual void OnSize(DWORD Flags, INT NewX, INT NewY) {}
-    virtual void OnMove(INT NewX, INT NewY) {}
     virtual void OnPaint() {}
     virtual void OnSetFocus() {}
     virtual void OnKillFocus() {}
@@ -163,7 +162,6 @@ public:
     virtual void OnMouseWheel(INT Steps) { CallDefaultProc(); }
     virtual void OnLeftButtonDown(DWORD Flags, INT X, INT Y) {}
     virtual void OnLeftButtonUp(DWORD Flags, INT X, INT Y) {}
-    virtual void OnLeftButtonDoubleClick(DWORD Flags, INT X, INT Y) { OnLeftButtonDown(Flags, X, Y); }
     virtual void OnRightButtonDown(DWORD Flags, INT X, INT Y) {}
     virtual void OnRightButtonUp(DWORD Flags, INT X, INT Y) {}
     virtual void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) {}

@@ -49,13 +49,6 @@ void TNativeFrame<TBase>::closeEvent(QCloseEvent* Event)
 }
 
 template<class TBase>
-void TNativeFrame<TBase>::moveEvent(QMoveEvent* Event)
-{
-    TBase::moveEvent(Event);
-    FNative::HandleMove(GetInner());
-}
-
-template<class TBase>
 void TNativeFrame<TBase>::keyPressEvent(QKeyEvent* Event)
 {
     TBase::keyPressEvent(Event);

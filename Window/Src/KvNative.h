@@ -76,7 +76,6 @@ struct FNative
     static UBOOL CallHandler(WWindow& Window, INT Value, const FHandler& Handler);
     static void ThrowCaughtError();
 
-    static void HandleMove(QWidget* Widget);
     static QPoint GetMousePosition(); // returns the mouse's position on the screen
 
     static void RemoveFromList(TArray<WWindow*>& Windows, WWindow* Window);
@@ -105,7 +104,6 @@ public:
 protected:
     bool event(QEvent* Event) override;
     void closeEvent(QCloseEvent* Event) override;
-    void moveEvent(QMoveEvent* Event) override;
     void keyPressEvent(QKeyEvent* Event) override;
     void mousePressEvent(QMouseEvent* Event) override;
     QWidget* GetInner();
@@ -129,7 +127,6 @@ protected:
     bool event(QEvent* Event) override;
     void closeEvent(QCloseEvent* Event) override;
     void resizeEvent(QResizeEvent* Event) override;
-    void moveEvent(QMoveEvent* Event) override;
     void paintEvent(QPaintEvent* Event) override;
     void focusInEvent(QFocusEvent* Event) override;
     void focusOutEvent(QFocusEvent* Event) override;
@@ -139,7 +136,6 @@ protected:
     void mouseMoveEvent(QMouseEvent* Event) override;
     void mousePressEvent(QMouseEvent* Event) override;
     void mouseReleaseEvent(QMouseEvent* Event) override;
-    void mouseDoubleClickEvent(QMouseEvent* Event) override;
     void wheelEvent(QWheelEvent* Event) override;
 
 private:

@@ -32,7 +32,7 @@ FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, FNa
     setAttribute(Qt::WA_OpaquePaintEvent, Style & WS_Opaque);
 }
 
-// Functions that handle closing, moving, painting and focusing a window
+// Functions that handle closing, resizing, painting and focusing a window
 
 void FNativeWindow::closeEvent(QCloseEvent* Event)
 {
@@ -43,13 +43,6 @@ void FNativeWindow::closeEvent(QCloseEvent* Event)
 void FNativeWindow::resizeEvent(QResizeEvent* Event)
 {
     FNative::Dispatch(this, Event->type(), [this](WWindow& Window) { Window.OnSize(0, width(), height()); });
-}
-
-void FNativeWindow::moveEvent(QMoveEvent* Event)
-{
-    const WWindow* Window = FNative::Find(this);
-    if (Window && FNative::GetFrame(*Window) == this)
-        FNative::HandleMove(this);
 }
 
 void FNativeWindow::paintEvent(QPaintEvent* Event)
@@ -225,16 +218,6 @@ void FNativeWindow::mousePressEvent(QMouseEvent* Event)
 void FNativeWindow::mouseReleaseEvent(QMouseEvent* Event)
 {
     HandleButton(Event, 0);
-}
-
-void FNativeWindow::mouseDoubleClickEvent(QMouseEvent* Event)
-{
-    if (Event->button() != Qt::LeftButton)
-        return HandleButton(Event, 1);
-    const QPoint Point = Event->position().toPoint();
-    FNative::Dispatch(this, Event->type(),
-                      [&](WWindow& Window)
-                      { Window.OnLeftButtonDoubleClick(GetMouseFlags(*Event), Point.x(), Point.y()); });
 }
 
 void FNativeWindow::wheelEvent(QWheelEvent* Event)

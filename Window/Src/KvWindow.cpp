@@ -79,16 +79,6 @@ QWidget* FNative::Get(FWindowHandle Handle)
     return Window ? Get(*Window) : nullptr;
 }
 
-void FNative::HandleMove(QWidget* Widget)
-{
-    Dispatch(Widget, QEvent::Move,
-             [](WWindow& Window)
-             {
-                 const FWindowRect Rect = Window.GetWindowRect();
-                 Window.OnMove(Rect.X, Rect.Y);
-             });
-}
-
 // Functions that create and destroy the native window
 
 void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,
