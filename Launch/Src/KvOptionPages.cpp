@@ -91,7 +91,17 @@ struct FResolution
     INT X, Y;
 };
 static constexpr FResolution HardwareResolutions[] = {{640, 480}, {800, 600}, {1024, 768}, {1280, 1024}};
-static constexpr FResolution SoftwareResolution = {512, 384};
+static constexpr FResolution SoftwareResolutions[] = {{512, 384}};
+
+// Returns the sizes that the game's picture can have with a render device. Of a device that the page doesn't offer, only
+// the smallest one is known.
+static std::span<const FResolution> GetResolutions(const FString& Device)
+{
+    if (Device == SoftwareDevice)
+        return SoftwareResolutions;
+    const std::span<const FResolution> All = HardwareResolutions;
+    return Device == HardwareDevice ? All : All.first(1);
+}
 
 WFrontEndPageConfigVideo::WFrontEndPageConfigVideo(WFrontEnd* InMenu)
     : WFrontEndGamePage(TEXT("FrontEndPageConfigVideo"), DIALOG_VideoOptions, InMenu)
@@ -140,13 +150,8 @@ void WFrontEndPageConfigVideo::ChooseSoftware()
 
 void WFrontEndPageConfigVideo::FillResolutions()
 {
-    std::span<const FResolution> Choice = HardwareResolutions;
-    if (Device == SoftwareDevice)
-        Choice = {&SoftwareResolution, 1};
-    else if (Device != HardwareDevice)
-        Choice = Choice.first(1);
     Resolutions.Empty();
-    for (const FResolution& Resolution : Choice)
+    for (const FResolution& Resolution : GetResolutions(Device))
         Resolutions.AddString(*FString::Printf(TEXT("%dx%d"), Resolution.X, Resolution.Y));
 
     const UBOOL bWindowed = Windowed.IsChecked();
@@ -161,18 +166,14 @@ void WFrontEndPageConfigVideo::OnOk()
 {
     guard(WFrontEndPageConfigVideo::OnOk);
     GConfig->SetBool(Client, TEXT("StartupFullscreen"), !Windowed.IsChecked());
-    if (Device == SoftwareDevice &&
+    if (Device != HardwareDevice &&
         Device == GConfig->GetStr(TEXT("Engine.Engine"), TEXT("GameRenderDevice")))
         return; // the game keeps the size that it has with this device
-    FResolution Resolution = SoftwareResolution;
-    if (Device == HardwareDevice)
-        Resolution =
-            HardwareResolutions[Clamp(Resolutions.GetCurrent(), 0, INT(std::size(HardwareResolutions)) - 1)];
-    else if (Device != SoftwareDevice)
-        return;
-    else
+    if (Device == SoftwareDevice)
         for (const TCHAR* Key : {TEXT("FullscreenColorBits"), TEXT("WindowedColorBits")})
             GConfig->SetString(Client, Key, TEXT("16"));
+    const std::span<const FResolution> Choice = GetResolutions(Device);
+    const FResolution& Resolution = Choice[Clamp(Resolutions.GetCurrent(), 0, INT(Choice.size()) - 1)];
     for (const TCHAR* Key : {TEXT("WindowedViewportX"), TEXT("FullscreenViewportX")})
         GConfig->SetInt(Client, Key, Resolution.X);
     for (const TCHAR* Key : {TEXT("WindowedViewportY"), TEXT("FullscreenViewportY")})
