@@ -49,9 +49,11 @@ private:
 
     FPlane GetColor() const;
     DWORD GetTileFlags() const;
+    void DrawTileAtPen(UTexture* Texture, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL);
     UFont* GetLocalFont(UFont* InFont) const;
     void WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter, const TCHAR* Text,
                       INT MaxChars);
+    void MeasureText(const FString& Text, FLOAT& XL, FLOAT& YL);
     FLine FindLine(const UFont* InFont, const TCHAR* Text, INT Start) const;
     INT DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count, UBOOL bClip,
                    UBOOL bHotKey);

@@ -107,19 +107,23 @@ void UCanvas::DrawPattern(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT Y
              XL * Scale, YL * Scale, Span, Z, Color, Fog, PolyFlags);
 }
 
-KV_FUNCTION(void, UCanvas, DrawTile,
-            (FFrame & Stack, UTexture* Tex, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL))
+// Draws a tile at the pen, and moves the pen behind it.
+void UCanvas::DrawTileAtPen(UTexture* Texture, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL)
 {
-    if (!Tex)
-    {
-        Stack.Log(TEXT("DrawTile: Missing Texture"));
-        return;
-    }
     if (DrawStyle != STYLE_None)
-        DrawTile(Tex, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(),
+        DrawTile(Texture, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(),
                  FPlane(0, 0, 0, 0), GetTileFlags());
     PenX += XL + SpacingX;
     LineHeight = Max(LineHeight, YL);
+}
+
+KV_FUNCTION(void, UCanvas, DrawTile,
+            (FFrame & Stack, UTexture* Tex, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL))
+{
+    if (Tex)
+        DrawTileAtPen(Tex, XL, YL, U, V, UL, VL);
+    else
+        Stack.Log(TEXT("DrawTile: Missing Texture"));
 }
 
 KV_FUNCTION(void, UCanvas, DrawTileClipped,
@@ -134,11 +138,7 @@ KV_FUNCTION(void, UCanvas, DrawTileClipped,
         return;
     ClipAxis(PenX, XL, U, UL, ClipWidth);
     ClipAxis(PenY, YL, V, VL, ClipHeight);
-    if (DrawStyle != STYLE_None)
-        DrawTile(Tex, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(),
-                 FPlane(0, 0, 0, 0), GetTileFlags());
-    PenX += XL + SpacingX;
-    LineHeight = Max(LineHeight, YL);
+    DrawTileAtPen(Tex, XL, YL, U, V, UL, VL);
 }
 
 // ---- Drawing actors and level views ------------------------------------------------------------------------

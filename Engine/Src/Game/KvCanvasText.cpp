@@ -267,13 +267,9 @@ void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character,
 
 // ---- Native functions --------------------------------------------------------------------------------------
 
-KV_FUNCTION(void, UCanvas, StrLen, (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
+// Measures a text as if it began at the left edge, and drops the fractions of the pen's position.
+void UCanvas::MeasureText(const FString& Text, FLOAT& XL, FLOAT& YL)
 {
-    if (!GetLocalFont(Font))
-    {
-        Stack.Log(TEXT("StrLen: No font"));
-        return;
-    }
     const FLOAT SavedX = FLOAT(appTrunc(PenX)), SavedY = FLOAT(appTrunc(PenY));
     INT Width, Height;
     PenX = PenY = 0;
@@ -284,6 +280,14 @@ KV_FUNCTION(void, UCanvas, StrLen, (FFrame & Stack, const FString& Text, FLOAT& 
     YL = FLOAT(Height);
 }
 
+KV_FUNCTION(void, UCanvas, StrLen, (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
+{
+    if (GetLocalFont(Font))
+        MeasureText(Text, XL, YL);
+    else
+        Stack.Log(TEXT("StrLen: No font"));
+}
+
 KV_FUNCTION(void, UCanvas, TextSize, (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
 {
     if (!GetLocalFont(Font))
@@ -291,17 +295,10 @@ KV_FUNCTION(void, UCanvas, TextSize, (FFrame & Stack, const FString& Text, FLOAT
         Stack.Log(TEXT("TextSize: No font"));
         return;
     }
-    const FLOAT SavedX = FLOAT(appTrunc(PenX)), SavedY = FLOAT(appTrunc(PenY));
     const FLOAT SavedWidth = FLOAT(appTrunc(ClipWidth));
-    INT Width, Height;
-    PenX = PenY = 0;
     ClipWidth = 32767;
-    WrappedPrint(STYLE_None, Width, Height, Font, 0, *Text, 0);
-    PenX = SavedX;
-    PenY = SavedY;
+    MeasureText(Text, XL, YL);
     ClipWidth = SavedWidth;
-    XL = FLOAT(Width);
-    YL = FLOAT(Height);
 }
 
 KV_FUNCTION(void, UCanvas, DrawText,
@@ -329,11 +326,6 @@ KV_FUNCTION(void, UCanvas, DrawText,
 KV_FUNCTION(void, UCanvas, DrawTextClipped,
             (FFrame & Stack, const FString& Text, std::optional<UBOOL> bCheckHotKey))
 {
-    if (!Font)
-    {
-        Stack.Log(TEXT("DrawTextClipped: No font"));
-        return;
-    }
     Font = GetLocalFont(Font);
     if (Font)
         DrawString(GetTextFlags(DrawStyle), Font, appTrunc(PenX), appTrunc(PenY), *Text, Text.Len(), 1,
