@@ -133,7 +133,7 @@ private:
 
     // Functions that run console commands
     UBOOL DeferWhileScriptRuns(const TCHAR* Command, const TCHAR* Parms);
-    void Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar);
+    UBOOL Travel(const TCHAR* Address, ETravelType Type, const TCHAR* Failure, FOutputDevice& Ar);
     UBOOL ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar);
     UBOOL ExecStart(const TCHAR* Cmd, FOutputDevice& Ar);
     UBOOL ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar);

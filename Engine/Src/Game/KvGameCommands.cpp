@@ -5,63 +5,52 @@
 
 // ---- Travel, connections and exit --------------------------------------------------------------------------
 
-// Travels to a URL. While script is running, postpones this to the next tick, because the script still uses
-// the level.
-void UGameEngine::Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar)
+// Takes the player to a URL, or the whole game on a dedicated server. There, postpones this to the next tick while
+// script is running, because the script still uses the level.
+UBOOL UGameEngine::Travel(const TCHAR* Address, ETravelType Type, const TCHAR* Failure, FOutputDevice& Ar)
 {
+    if (UViewport* Viewport = GetFirstViewport())
+    {
+        SetClientTravel(Viewport, Address, 0, Type);
+        return 1;
+    }
+    const FURL URL(&LastBrowseURL, Address, Type);
     if (GScriptEntryTag && GLevel)
     {
         ALevelInfo* Info = GLevel->GetLevelInfo();
         Info->NextURL = URL.String(1);
         Info->bNextTravelItems = 0;
         Info->NextSwitchCountdown = 0;
-        return;
+        return 1;
     }
     FString Error;
     if (!Browse(URL, nullptr, Error) && Error.Len())
         Ar.Logf(Failure, *Error);
+    return 1;
 }
 
 UBOOL UGameEngine::ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     CancelPending(); // the player no longer wants to join the server to which he is being connected
-    if (UViewport* Viewport = GetFirstViewport())
-        SetClientTravel(Viewport, Cmd, 0, TRAVEL_Partial);
-    else
-        Travel(FURL(&LastBrowseURL, Cmd, TRAVEL_Partial), TEXT("Open failed: %s"), Ar);
-    return 1;
+    return Travel(Cmd, TRAVEL_Partial, TEXT("Open failed: %s"), Ar);
 }
 
 UBOOL UGameEngine::ExecStart(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     CancelPending();
-    if (UViewport* Viewport = GetFirstViewport())
-        SetClientTravel(Viewport, Cmd, 0, TRAVEL_Absolute);
-    else
-        Travel(FURL(&LastBrowseURL, Cmd, TRAVEL_Absolute), TEXT("Start failed: %s"), Ar);
-    return 1;
+    return Travel(Cmd, TRAVEL_Absolute, TEXT("Start failed: %s"), Ar);
 }
 
 UBOOL UGameEngine::ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (UViewport* Viewport = GetFirstViewport())
-    {
-        CloseConnections();
-        CancelPending(); // tells the server that the player leaves; else it would wait for a time-out
-        SetClientTravel(Viewport, TEXT("?failed"), 0, TRAVEL_Absolute);
-    }
-    else
-        Travel(FURL(nullptr, TEXT("?failed"), TRAVEL_Absolute), TEXT("Disconnect failed: %s"), Ar);
-    return 1;
+    CloseConnections();
+    CancelPending(); // tells the server that the player leaves; else it would wait for a time-out
+    return Travel(TEXT("?failed"), TRAVEL_Absolute, TEXT("Disconnect failed: %s"), Ar);
 }
 
 UBOOL UGameEngine::ExecReconnect(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (UViewport* Viewport = GetFirstViewport())
-        SetClientTravel(Viewport, *LastBrowseURL.String(), 0, TRAVEL_Absolute);
-    else
-        Travel(LastBrowseURL, TEXT("Reconnect failed: %s"), Ar);
-    return 1;
+    return Travel(*LastBrowseURL.String(), TRAVEL_Absolute, TEXT("Reconnect failed: %s"), Ar);
 }
 
 UBOOL UGameEngine::ExecExit(const TCHAR* Cmd, FOutputDevice& Ar)
