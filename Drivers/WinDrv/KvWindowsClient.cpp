@@ -9,12 +9,9 @@ void UWindowsClient::StaticConstructor()
 {
     guard(UWindowsClient::StaticConstructor);
     const TCHAR* Display = TEXT("Display");
-    new (GetClass(), TEXT("StartupFullscreen"), RF_Public)
-        UBoolProperty(CPP_PROPERTY(StartupFullscreen), Display, PROP_Config);
-    new (GetClass(), TEXT("UseJoystick"), RF_Public)
-        UBoolProperty(CPP_PROPERTY(UseJoystick), Display, PROP_Config);
-    new (GetClass(), TEXT("FrameRate"), RF_Public)
-        UIntProperty(CPP_PROPERTY(FrameRate), Display, PROP_Config);
+    KV_SETTING(UBoolProperty, StartupFullscreen, Display);
+    KV_SETTING(UBoolProperty, UseJoystick, Display);
+    KV_SETTING(UIntProperty, FrameRate, Display);
     unguard;
 }
 

@@ -50,10 +50,10 @@ public:
     void OnSetFocus() override;
     void OnKillFocus() override;
 
-    // Functions that handle events of the keyboard. The game gets the repetition of a held key as IST_Hold: the
-    // key runs its command only once.
+    // Functions that handle events of the keyboard. The repetition of a held key isn't another press: the key runs its
+    // command only once.
     void OnKeyDown(INT Key) override { HandleKeyDown(Key, IST_Press); }
-    void OnKeyRepeat(INT Key) override { HandleKeyDown(Key, GIsEditor ? IST_Press : IST_Hold); }
+    void OnKeyRepeat(INT Key) override { HandleKeyDown(Key, IST_Hold); }
     void OnKeyUp(INT Key) override;
     void OnChar(TCHAR Character) override;
 
@@ -112,7 +112,7 @@ public:
                          UBOOL Fullscreen) override;
     void ToggleFullscreen();
     void DrawIfStale();
-    void FitToWindow(); // gives the rendered picture the size of the window, except in full screen
+    void FitToWindow(); // gives the picture the size of the window, or in full screen the one in the settings
 
     // Functions that read the keyboard, the mouse and the joystick
     void ReadInput(FLOAT DeltaSeconds) override;
@@ -129,14 +129,14 @@ public:
     UEngine* GetEngine() const { return GetClient()->Engine; }
 
 private:
+    void ReleaseTapped(INT Key);
     UBOOL StartRenderDevice(const TCHAR* ClassName, UBOOL Fullscreen);
     void ChangeResolution(INT NewX, INT NewY);
 
     WViewportWindow* Window;
-    UBOOL bCapture;         // the engine wants the mouse captured while the window has the focus
-    FLOAT FrameSeconds;     // duration of the frame whose input is read
-    UBOOL bStale;           // in the editor: the viewport's picture must be redrawn
-    TArray<INT> HeldKeys;   // keys that are down, and buttons of the mouse and the joystick
-    TArray<INT> NewKeys;    // keys that were pressed in this frame
-    TArray<INT> TappedKeys; // those that were also released in this frame, but not pressed again
+    UBOOL bCapture;       // the engine wants the mouse captured while the window has the focus
+    FLOAT FrameSeconds;   // duration of the frame whose input is read
+    UBOOL bStale;         // in the editor: the viewport's picture must be redrawn
+    TArray<INT> HeldKeys; // keys that are down, and buttons of the mouse and the joystick
+    TArray<INT> NewKeys;  // in the game: keys that were pressed in this frame, even if they are up again
 };

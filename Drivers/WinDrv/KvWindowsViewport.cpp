@@ -52,43 +52,32 @@ void UWindowsViewport::DrawIfStale()
 
 // ---- Window management -------------------------------------------------------------------------------------
 
-void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX, INT NewY, INT OpenX,
-                                  INT OpenY)
+// Opens the game's window, or one of the editor's views inside of the window ParentWindow.
+void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL, INT NewX, INT NewY, INT OpenX, INT OpenY)
 {
     guard(UWindowsViewport::OpenWindow);
-    const UBOOL Fullscreen = GetClient()->StartupFullscreen && !ParentWindow && !GIsEditor;
+    checkthat(!Window);
     NewX = NewX == INDEX_NONE ? SizeX : NewX;
     NewY = NewY == INDEX_NONE ? SizeY : NewY;
-    if (!ParentWindow && !Temporary)
+    if (!ParentWindow)
     {
         constexpr INT Bars = 80; // height of the title bar and of the desktop's panel
         const FWindowRect Screen = GetScreenRect();
         NewX = Min(NewX, Screen.XL);
         NewY = Min(NewY, Screen.YL - Bars);
     }
-    if (!Window)
-    {
-        Window = new WViewportWindow(this);
-        // The title of the game's window is that of the main menu. The editor's views have the product's
-        // name.
-        const TCHAR* Title = GIsEditor ? LocalizeGeneral("Product", TEXT("Core"))
-                                       : LocalizeGeneral("MainMenu", TEXT("Startup"));
-        Window->PerformCreateWindowEx(Title, WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
-                                      OpenX == INDEX_NONE ? WINDOW_DefaultPosition : OpenX,
-                                      OpenY == INDEX_NONE ? WINDOW_DefaultPosition : OpenY, NewX, NewY,
-                                      ParentWindow);
-    }
-    else
-        Window->MoveWindow(OpenX, OpenY, NewX, NewY);
+    Window = new WViewportWindow(this);
+    Window->PerformCreateWindowEx(
+        LocalizeGeneral("MainMenu", TEXT("Startup")), WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
+        OpenX == INDEX_NONE ? WINDOW_DefaultPosition : OpenX,
+        OpenY == INDEX_NONE ? WINDOW_DefaultPosition : OpenY, NewX, NewY, ParentWindow);
 
+    const UBOOL Fullscreen = GetClient()->StartupFullscreen && !ParentWindow;
     if (!RenDev)
         TryRenderDevice(TEXT("ini:Engine.Engine.GameRenderDevice"), NewX, NewY, INDEX_NONE, Fullscreen);
     if (!RenDev && !GIsEditor)
         GError->Log(NAME_FriendlyError, LocalizeError("NoRenderDevice", TEXT("WinDrv")));
-
-    if (Temporary)
-        return;
-    if (Fullscreen && !IsFullscreen())
+    if (Fullscreen)
         ToggleFullscreen();
     Window->Show(1);
     if (ParentWindow)
@@ -110,21 +99,18 @@ void UWindowsViewport::ToggleFullscreen()
     guard(UWindowsViewport::ToggleFullscreen);
     if (!Window)
         return;
-    Window->SetFullscreen(!Window->IsFullscreen());
-    if (Window->IsFullscreen())
-        ChangeResolution(GetClient()->FullscreenViewportX, GetClient()->FullscreenViewportY);
-    else
-        FitToWindow();
+    Window->SetFullscreen(!IsFullscreen());
+    FitToWindow();
     UpdateMouseCapture();
     unguard;
 }
 
 void UWindowsViewport::FitToWindow()
 {
-    if (!Window || IsFullscreen())
-        return;
-    const FWindowRect Rect = Window->GetClientRect();
-    ChangeResolution(Rect.XL, Rect.YL);
+    if (IsFullscreen())
+        ChangeResolution(GetClient()->FullscreenViewportX, GetClient()->FullscreenViewportY);
+    else if (Window)
+        ChangeResolution(Window->GetClientRect().XL, Window->GetClientRect().YL);
 }
 
 // ---- Render device and resolution --------------------------------------------------------------------------
@@ -183,29 +169,33 @@ void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
 
 UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
 {
-    if (Action == IST_Release)
-        HeldKeys.RemoveItem(Key);
     if (Action == IST_Press)
     {
+        ReleaseTapped(Key); // the engine ignores the press of a key that is already down
         HeldKeys.AddUnique(Key);
-        NewKeys.AddUnique(Key);
-        // The engine ignores the press of a key that is already down, such as the next step of the mouse wheel.
-        if (TappedKeys.RemoveItem(Key))
-            GetEngine()->InputEvent(this, EInputKey(Key), IST_Release, 0.f);
+        if (!GIsEditor)
+            NewKeys.AddItem(Key);
     }
-    else if (Action == IST_Release && !GIsEditor && NewKeys.IndexOf(Key) != INDEX_NONE)
+    else if (Action == IST_Release)
     {
-        TappedKeys.AddUnique(Key);
-        return 1;
+        HeldKeys.RemoveItem(Key);
+        if (NewKeys.IndexOf(Key) != INDEX_NONE)
+            return 1;
     }
     return GetEngine()->InputEvent(this, EInputKey(Key), Action, Delta);
 }
 
+// Passes on the release of a key that was pressed and released in this frame.
+void UWindowsViewport::ReleaseTapped(INT Key)
+{
+    if (NewKeys.RemoveItem(Key) && HeldKeys.IndexOf(Key) == INDEX_NONE)
+        GetEngine()->InputEvent(this, EInputKey(Key), IST_Release, 0.f);
+}
+
 void UWindowsViewport::EndFrame()
 {
-    NewKeys.Empty();
-    for (const INT Key : std::exchange(TappedKeys, {}))
-        InputEvent(Key, IST_Release);
+    while (NewKeys.Num())
+        ReleaseTapped(NewKeys(0));
 }
 
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)

@@ -11,6 +11,8 @@ enum EInputAction : INT
     IST_Hold, // the key is still down: in each frame, and if the keyboard repeats it
     IST_Release,
     IST_Axis,
+    IST_Direct,    // only in recordings: a typed character or a mouse position, which InputEvent doesn't get
+    IST_StillDown, // only within UInput: the key is still held in the next level
 };
 
 // The engine of a program, such as the game or the level editor. Owns the subsystems for viewports, drawing

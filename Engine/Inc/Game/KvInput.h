@@ -73,6 +73,7 @@ public:
     BYTE KeyDown(INT i) const { return KeyDownTable[Clamp(i, 0, IK_MAX - 1)]; }
 
 private:
+    BYTE* ParseButton(const TCHAR* Cmd, const TCHAR* Failure, FOutputDevice& Ar) const;
     void ExecButton(const TCHAR* Cmd, FOutputDevice& Ar);
     void ExecPulse(const TCHAR* Cmd, FOutputDevice& Ar);
     void ExecToggle(const TCHAR* Cmd, FOutputDevice& Ar);

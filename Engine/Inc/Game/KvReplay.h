@@ -8,9 +8,6 @@
 class ENGINE_API FReplay
 {
 public:
-    // Marks recorded input that didn't go through InputEvent: typed characters and mouse positions.
-    static constexpr EInputAction IST_Direct = EInputAction(5);
-
     struct FInputEvent
     {
         EInputKey Key;

@@ -306,8 +306,8 @@ void UGameEngine::MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, 
     Viewport->MouseY = Y;
     if (InputReplay.Recording())
     {
-        InputReplay.SerializeFrameInput(IK_MouseX, FReplay::IST_Direct, X);
-        InputReplay.SerializeFrameInput(IK_MouseY, FReplay::IST_Direct, Y);
+        InputReplay.SerializeFrameInput(IK_MouseX, IST_Direct, X);
+        InputReplay.SerializeFrameInput(IK_MouseY, IST_Direct, Y);
     }
 }
 
@@ -318,7 +318,7 @@ UBOOL UGameEngine::Key(UViewport* Viewport, EInputKey Key)
     if (!UEngine::Key(Viewport, Key))
         return 0;
     if (InputReplay.Recording())
-        InputReplay.SerializeFrameInput(Key, FReplay::IST_Direct, 0);
+        InputReplay.SerializeFrameInput(Key, IST_Direct, 0);
     return 1;
 }
 
@@ -373,7 +373,7 @@ void UGameEngine::ReplayInput()
     FReplay::FInputEvent Event;
     while (InputReplay.Replaying() && GetFirstViewport() && InputReplay.SerializeFrameInput(Event))
     {
-        if (Event.Action != FReplay::IST_Direct)
+        if (Event.Action != IST_Direct)
             InputEvent(ReplayViewport, Event.Key, Event.Action, Event.Delta);
         else if (Event.Key == IK_MouseX)
             ReplayViewport->MouseX = Event.Delta;

@@ -243,9 +243,6 @@ void UInput::ResetInput()
     unguard;
 }
 
-// The action with which the commands of a key run that is still held after ResetInput: only buttons know it.
-static constexpr EInputAction IST_StillDown = EInputAction(6);
-
 void UInput::KeepDown(EInputKey Key)
 {
     PreProcess(Key, IST_Press);
@@ -316,35 +313,36 @@ void UInput::ExecInputCommands(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-void UInput::ExecButton(const TCHAR* Cmd, FOutputDevice& Ar)
+// Returns the input variable that a command names, or null with a message.
+BYTE* UInput::ParseButton(const TCHAR* Cmd, const TCHAR* Failure, FOutputDevice& Ar) const
 {
     TCHAR Variable[256];
     BYTE* Button = ParseToken(Cmd, Variable, 256, 0) ? FindButtonName(Viewport->Actor, Variable) : nullptr;
     if (!Button)
-        Ar.Log(TEXT("Bad Button command"));
-    else if (Action == IST_Press || Action == IST_StillDown)
+        Ar.Log(Failure);
+    return Button;
+}
+
+void UInput::ExecButton(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    BYTE* Button = ParseButton(Cmd, TEXT("Bad Button command"), Ar);
+    if (Button && (Action == IST_Press || Action == IST_StillDown))
         *Button = 1;
-    else if (Action == IST_Release && *Button)
+    else if (Button && Action == IST_Release)
         *Button = 0;
 }
 
 void UInput::ExecPulse(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    TCHAR Variable[256];
-    BYTE* Button = ParseToken(Cmd, Variable, 256, 0) ? FindButtonName(Viewport->Actor, Variable) : nullptr;
-    if (!Button)
-        Ar.Log(TEXT("Bad Button command"));
-    else if (Action == IST_Press)
+    BYTE* Button = ParseButton(Cmd, TEXT("Bad Button command"), Ar);
+    if (Button && Action == IST_Press)
         *Button = 1;
 }
 
 void UInput::ExecToggle(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    TCHAR Variable[256];
-    BYTE* Button = ParseToken(Cmd, Variable, 256, 0) ? FindButtonName(Viewport->Actor, Variable) : nullptr;
-    if (!Button)
-        Ar.Log(TEXT("Bad Toggle command"));
-    else if (Action == IST_Press)
+    BYTE* Button = ParseButton(Cmd, TEXT("Bad Toggle command"), Ar);
+    if (Button && Action == IST_Press)
         *Button ^= 0x80;
 }
 

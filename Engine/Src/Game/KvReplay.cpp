@@ -6,7 +6,7 @@
 #include "Core.h"
 
 constexpr EInputKey FrameKey = EInputKey(250);
-constexpr EInputAction FrameAction = EInputAction(4);
+constexpr EInputAction FrameAction = IST_Axis;
 constexpr BYTE HasDelta = 0x80;
 
 UBOOL FReplay::OpenFile(const TCHAR* Name, UBOOL bRecord, const TCHAR* URL, FOutputDevice& Ar)
