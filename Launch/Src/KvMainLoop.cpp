@@ -40,7 +40,7 @@ static void HandleUserInput()
         if (!GIsEditor)
             throw;
         GLog->Log(NAME_Warning, Message);
-        GDesktop->MessageBox(FString(Message).operator*(), appPackage(), MESSAGEBOX_Error);
+        GDesktop->MessageBox(*FString(Message), appPackage(), MESSAGEBOX_Error);
     }
 }
 

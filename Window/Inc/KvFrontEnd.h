@@ -42,8 +42,7 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // The dialog's background: BackgroundColor if bUseBackgroundColor is set, or else the picture Background.
-    // If the picture is empty, the background is black.
+    // The dialog's background: a picture, or if it is empty, a colour. Without bUseBackgroundColor, the colour is black.
     CBitmap Background;
     UBOOL bUseBackgroundColor = 0;
     DWORD BackgroundColor = 0;

@@ -36,10 +36,8 @@ public:
 
     virtual UBOOL IsExpandable() const { return 1; }
     virtual FString GetText() const { return FString(); }
-    virtual FString SetText(const TCHAR* Text)
-    {
-        return FString();
-    } // returns why the text can't be the value
+    // Sets the value. If the text can't be the value, changes nothing, and returns the reason.
+    virtual FString SetText(const TCHAR* Text) { return FString(); }
     virtual UBOOL IsEditable() const { return 0; }
     virtual TArray<FString> GetChoices() const { return {}; } // the valid values; empty if any text is valid
     // If the row's value is a reference to an object, returns the name of the class that this object must
