@@ -178,10 +178,7 @@ void WButtonGroup::ButtonClicked(INT Id)
     else if (Button->Mode && !Button->ExecCommand)
         GEditor->SetEditMode(Button->Mode);
     else
-    {
         SendToEditor(*Button->ExecCommand);
-        RedrawLevel();
-    }
     UpdateButtons();
     unguard;
 }

@@ -333,6 +333,4 @@ private:
     UBOOL bPlaced = 0;
 };
 
-static const FToolWindow Tool(
-    TOOL_CinerollSheet, [] { GCinerollSheet = new WCinerollControls(GEditorFrame); },
-    [] { delete std::exchange(GCinerollSheet, nullptr); });
+static const TToolWindow<WCinerollControls, GCinerollSheet> Tool(TOOL_CinerollSheet);

@@ -300,6 +300,4 @@ private:
     WBuildStatsPage StatsPage;
 };
 
-static const FToolWindow Tool(
-    TOOL_BuildSheet, [] { GBuildSheet = new WBuildSheet(GEditorFrame); },
-    [] { delete std::exchange(GBuildSheet, nullptr); });
+static const TToolWindow<WBuildSheet, GBuildSheet> Tool(TOOL_BuildSheet);

@@ -152,16 +152,5 @@ static constexpr FDialogTemplate Dialogs[] = {
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-template<class T>
-static void Open(WDialog*& Dialog)
-{
-    Dialog = new T(GEditorFrame);
-    Dialog->DoModeless(0);
-}
-
-static const FToolWindow SearchTool(
-    TOOL_SearchActors, [] { Open<WDlgSearchActors>(GDlgSearchActors); },
-    [] { delete std::exchange(GDlgSearchActors, nullptr); });
-static const FToolWindow LightTool(
-    TOOL_ScaleLights, [] { Open<WDlgScaleLights>(GDlgScaleLights); },
-    [] { delete std::exchange(GDlgScaleLights, nullptr); });
+static const TToolWindow<WDlgSearchActors, GDlgSearchActors> SearchTool(TOOL_SearchActors);
+static const TToolWindow<WDlgScaleLights, GDlgScaleLights> LightTool(TOOL_ScaleLights);

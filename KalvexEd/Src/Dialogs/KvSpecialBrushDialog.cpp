@@ -74,13 +74,7 @@ static constexpr FDialogTemplate Dialogs[] = {
     {IDDLG_AddSpecial, TEXT("Add Special"), TEXT("Add Special"), 209, 99, Items}};
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-static void OpenAddSpecial()
-{
-    GDlgAddSpecial = new WDlgAddSpecial(GEditorFrame);
-    GDlgAddSpecial->DoModeless();
-}
-static const FToolWindow Tool(TOOL_AddSpecial, OpenAddSpecial,
-                              [] { delete std::exchange(GDlgAddSpecial, nullptr); });
+static const TToolWindow<WDlgAddSpecial, GDlgAddSpecial> Tool(TOOL_AddSpecial);
 
 // ---- Special brush dialog ----------------------------------------------------------------------------------
 

@@ -110,10 +110,4 @@ private:
     WButton ReplaceButton;
 };
 
-static void Open()
-{
-    GDlgTexReplace = new WDlgTexReplace(GEditorFrame);
-    GDlgTexReplace->DoModeless(0);
-}
-
-static const FToolWindow Tool(TOOL_TexReplace, Open, [] { delete std::exchange(GDlgTexReplace, nullptr); });
+static const TToolWindow<WDlgTexReplace, GDlgTexReplace> Tool(TOOL_TexReplace);

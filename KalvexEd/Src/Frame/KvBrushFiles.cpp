@@ -15,10 +15,7 @@ static void OpenBrush(INT)
                                                    .Extension = TEXT("kv3d"),
                                                    .Folder = TEXT("..\\maps")});
     if (File)
-    {
         SendFile(TEXT("BRUSH LOAD"), File);
-        RedrawLevel();
-    }
     RecreateBuilders();
 }
 
@@ -41,7 +38,6 @@ static void ImportBrush(INT)
     if (File && CheckFileName(File))
     {
         WDlgBrushImport(GEditorFrame).DoModal(File);
-        RedrawLevel();
         RememberFolder(DIR_Brushes, File);
     }
     RecreateBuilders();

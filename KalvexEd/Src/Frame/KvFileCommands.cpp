@@ -47,7 +47,6 @@ static void ImportMap(INT)
     }
     if (Error)
         return ShowError(*Error);
-    RedrawLevel();
     RememberFolder(DIR_Maps, File);
     RefreshEditor();
     if (Dialog.bIntoExisting)

@@ -21,8 +21,6 @@ UBOOL RunFrameCommand(INT Id)
             if (Row.Id == Id)
             {
                 SendToEditor(Row.Text);
-                if (Row.bRedraw)
-                    RedrawLevel();
                 return 1;
             }
         for (const FFrameAction& Row : Tables->Actions)

@@ -14,7 +14,6 @@ struct FTextCommand
 {
     INT Id;
     const TCHAR* Text;
-    UBOOL bRedraw = 0; // after the command, redraws all views of the level
 };
 
 // A row in a table of the main window's commands: the command with the number Id calls the function Run. A

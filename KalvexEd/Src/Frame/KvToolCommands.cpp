@@ -15,10 +15,9 @@ static void Show(T* Window)
 
 static void ShowAddSpecial(INT)
 {
-    if (GDlgAddSpecial)
-        ShowInFront(*GDlgAddSpecial);
-    else
+    if (!GDlgAddSpecial)
         FToolWindow::Open(TOOL_AddSpecial);
+    ShowInFront(*GDlgAddSpecial);
 }
 
 // Opens the 2D shape editor, always with an empty drawing.

@@ -328,6 +328,4 @@ private:
     WStatsPage StatsPage;
 };
 
-static const FToolWindow Tool(
-    TOOL_SurfaceSheet, [] { GSurfaceSheet = new WSurfaceSheet(GEditorFrame); },
-    [] { delete std::exchange(GSurfaceSheet, nullptr); });
+static const TToolWindow<WSurfaceSheet, GSurfaceSheet> Tool(TOOL_SurfaceSheet);

@@ -1,11 +1,10 @@
 #pragma once
 // Lets the main window open and close dialogs and other windows without including their classes. Each of
-// these windows registers itself with a constant in its own file. The constant contains two functions: the
-// first one creates the window and sets its global pointer, and the second one deletes the window.
+// these windows registers itself with a constant in its own file:
 //
-//     static const FToolWindow Tool(
-//         TOOL_BuildSheet, [] { GBuildSheet = new WBuildSheet(GEditorFrame); },
-//         [] { delete std::exchange(GBuildSheet, nullptr); });
+//     static const TToolWindow<WBuildSheet, GBuildSheet> Tool(TOOL_BuildSheet);
+
+#include "Frame/KvEditorFrame.h"
 
 enum EToolWindow
 {
@@ -43,4 +42,23 @@ private:
     void (*const CloseWindow)();
     const FToolWindow* const Next;
     static const FToolWindow* First;
+};
+
+// A window of the class T, to which the global pointer Window refers while it exists. Dialogs are hidden at first.
+template<class T, auto& Window>
+class TToolWindow : public FToolWindow
+{
+public:
+    explicit TToolWindow(EToolWindow InTool)
+        : FToolWindow(InTool, Open, [] { delete std::exchange(Window, nullptr); })
+    {
+    }
+
+private:
+    static void Open()
+    {
+        Window = new T(GEditorFrame);
+        if constexpr (std::is_base_of_v<WDialog, T>)
+            Window->DoModeless(0);
+    }
 };
