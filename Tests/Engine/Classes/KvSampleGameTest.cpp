@@ -150,6 +150,31 @@ TEST_F(FSampleGameTest, ProwlersGiveUpWhomTheyHaveLost)
     }
 }
 
+// Each prowler wants to go home through the door where the other one comes from.
+TEST_F(FSampleGameTest, ProwlersLetEachOtherPass)
+{
+    FTestLevel Level(Engine,
+                     {TEXT("########"), TEXT("#......#"), TEXT("#..A...#"), TEXT("###.####"),
+                      TEXT("#..B...#"), TEXT("#......#"), TEXT("########")},
+                     [](FTestLevel& Room) { Room.Spawn<APlayerStart>(FVector(100, 100, 42)); });
+    GIsEditor = 1;
+    PlacePoints(Level.Get());
+    GIsEditor = 0;
+    Level->SetActorCollision(1);
+    appSRand(1);
+    for (INT i = 0; i < 10; i++)
+    {
+        APawn *First = SpawnProwler(Level, 'A'), *Second = SpawnProwler(Level, 'B');
+        Field<FVector>(First, TEXT("Home")) = Second->Location;
+        Field<FVector>(Second, TEXT("Home")) = First->Location;
+        Field<FLOAT>(First, TEXT("HomeRange")) = Field<FLOAT>(Second, TEXT("HomeRange")) = 120;
+        EXPECT_TRUE(RunUntil(Level, 100, [&] { return First->Location.Y > 256; })) << i;
+        EXPECT_TRUE(RunUntil(Level, 100, [&] { return Second->Location.Y < 192; })) << i;
+        Level->DestroyActor(First);
+        Level->DestroyActor(Second);
+    }
+}
+
 // The player stands below a pedestal, from which one can only jump down. On it is an item, or the place where
 // he has started.
 TEST_F(FSampleGameTest, AProwlerFindsAPlayerBelowAPedestal)
