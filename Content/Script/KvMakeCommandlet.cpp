@@ -34,6 +34,7 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
         const FString File = Folder * Name;
         FClassSource& Source = Sources(Sources.Add());
         Source.File = appToDisplayPath(File);
+        Source.Class = *Name.LeftChop(4);
         if (!appLoadFileToString(Source.Text, *File))
             GWarn->Logf(TEXT("%s can't be read"), *Source.File);
     }

@@ -192,17 +192,17 @@ TEST_F(FScriptPackagesTest, CopiesOfPackagesArentUsed)
     std::filesystem::create_directories(Scratch / "Game");
     std::filesystem::copy(PROGRAM, Scratch / "Game");
     std::filesystem::copy(System, Scratch / "Game/System");
-    const auto Make = [&](const char* Package, const char* Text)
+    const auto Make = [&](const char* Package, const char* File, const char* Text)
     {
         std::filesystem::create_directory(Scratch / Package);
-        std::ofstream(Scratch / Package / "Text.kvc") << Text;
+        std::ofstream(Scratch / Package / File) << Text;
         const FProgramResult Result = Run({Scratch / "Game/kvcc", "make", Package});
         EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     };
-    Make("Rocks", "class Stone expands Info;\n");
+    Make("Rocks", "Stone.kvc", "class Stone expands Info;\n");
     for (const char* Copy : {"Rocks (copy).kv", "Copy of Rocks.kv"})
         std::filesystem::copy(Scratch / "Game/System/Rocks.kv", Scratch / "Game/System" / Copy);
-    Make("Sand", "class Pebble expands Stone;\n");
+    Make("Sand", "Pebble.kvc", "class Pebble expands Stone;\n");
     EXPECT_THAT(ReadFile("Game/System/Sand.kv"),
                 testing::AllOf(testing::HasSubstr("Rocks"), testing::Not(testing::HasSubstr("opy"))));
 }

@@ -241,6 +241,9 @@ TEST_F(FToolsTest, APackageThatUsesARenamedClassIsNamed)
     WriteFile("Dawn/Lark.kvc", "class Lark expands Object; struct Hawk { int Claws; }\n"); // must not matter
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk", "Moor", "Dawn"}).Errors, "");
     WriteFile("Dusk/Moth.kvc", "class Midge expands Object;\n");
+    EXPECT_THAT(Run({"Game/kvcc", "make", "Dusk"}).Errors,
+                testing::HasSubstr("Moth.kvc:1:7: this is the text of class Moth\n"));
+    std::filesystem::rename(Scratch / "Dusk/Moth.kvc", Scratch / "Dusk/Midge.kvc");
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).ExitCode, 0);
     WriteFile("Wood/Owl.kvc", "class Owl expands Hawk;\n");
     EXPECT_THAT(
