@@ -207,7 +207,7 @@ FCode FStatementReader::AssignmentOrCall()
         return Apply(*FindOperator(Punctuator), Value, Expression(), Punctuator).Code;
     }
     if (!Value.HasEffect && !Is(";") && !Is(")"))
-        Expect(";");
+        FailMissing(TEXT("a sign such as '='"));
     const auto IsComparison = [](const FToken& Token)
     { return Token.Kind == TOKEN_Punctuator && Token.Punctuator == FPunctuator("==").Code; };
     if (!Value.HasEffect && std::any_of(&Source, &Text.Tokens(At), IsComparison))

@@ -178,10 +178,12 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
     const FTypeName Type = TakeType();
     if (IsWord() && Is("(", 1))
         (State ? State->Functions : Class.Functions).AddItem(ReadFunction(Type));
-    else if (State && IsWord())
-        Text.Fail(Peek(), TEXT("variables belong to the class, not to a state"));
     else
+    {
         ReadVariables(Class.Variables, Type);
+        if (State)
+            Text.Report(*Class.Variables.Last().Name, TEXT("variables belong to the class, not to a state"));
+    }
 }
 
 // Returns whether the word "state" or "struct" begins a declaration with a block, as in "state Hunting {" or

@@ -141,7 +141,7 @@ static constexpr FSyntaxHint ForDeclarations[] = {
     {TEXT("default ... | any"), TEXT("'{' is missing behind 'default'")},
 
     // A type without a name behind it
-    {TEXT("struct/enum/state | {"), TEXT("a name is missing before '{'")},
+    {TEXT("... struct/enum/state | {"), TEXT("a name is missing before '{'")},
     {TEXT("name | {"),
      TEXT("there is no block '%s': default values stand in 'default { }', code in functions")},
     {TEXT("name | ="),
@@ -206,6 +206,7 @@ static constexpr FSyntaxHint ForStatements[] = {
 
     // Values
     {TEXT("word | :"), TEXT("a label outside of the code of a state")},
+    {TEXT("... . | any"), General},
     {TEXT("any any ... | ="), TEXT("'=' changes a variable, in a statement of its own: '==' compares")},
     {TEXT("... | $/@"), TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'")},
     {TEXT("... =/(/,/return | {/["),
