@@ -264,7 +264,8 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
     if (IsWord() && !Is("=", 1)) // a conversion without parentheses: "int Health"
         Text.Fail(Token, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
                   *Peek().Name);
-    if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // a conversion as in C: "(int)Health"
+    if (Is("(", -2) && Is(")") &&
+        (Peek(1).Kind != TOKEN_Punctuator || Is("(", 1))) // a conversion as in C: "(int)Health"
     {
         const UBOOL IsPlain = IsWord(1) && !Is(".", 2) && !Is("(", 2) && !Is("[", 2);
         Text.Fail(Token, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,

@@ -165,7 +165,7 @@ static constexpr FSyntaxHint ForDeclarations[] = {
     {TEXT("... name | {"), TEXT("a variable ends with ';', and a function has parentheses: '%s()'")},
     {TEXT("enum ... name | ="),
      TEXT("the values of an enumeration count from 0, and can't have other numbers")},
-    {TEXT("const ... name | any"), TEXT("a constant is declared without a type: 'const %s = ...'")},
+    {TEXT("... const ... name | any"), TEXT("a constant is declared without a type: 'const %s = ...'")},
     {TEXT("const word = any | sign"), TEXT("a constant has no operators: write the result")},
     {TEXT("... name [ any ] | ="), TEXT("the value of a variable stands in 'default { }': %s(0)=...")},
     {TEXT("... name | ="), TEXT("the value of a variable stands in 'default { }': %s=...")},
