@@ -90,6 +90,7 @@ protected:
     void CheckAssignable(const FValue& Variable, const FToken& Token) const;
 
     const UFunction* FindFractional(const FValue& Value, const UProperty* Parm) const;
+    FString GetConstant(const FString& Content, const FType& Wanted) const;
 
     // Return a hint for the end of an error message, or an empty string if there is none
     FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token,

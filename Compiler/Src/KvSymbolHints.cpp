@@ -84,6 +84,27 @@ const UFunction* FExpressionReader::FindFractional(const FValue& Value, const UP
     return Found && Found->NumParms == Function->NumParms ? Found : nullptr;
 }
 
+// Returns how a constant of the type Wanted is written, such as class'Pawn' for the text "Pawn". Empty if script has no
+// such constant.
+FString FExpressionReader::GetConstant(const FString& Content, const FType& Wanted) const
+{
+    if (Wanted.Kind == TYPE_Name)
+        return FString::Printf(TEXT("'%s'"), *Content);
+    if (Wanted.Kind == TYPE_String)
+        return FString::Printf(TEXT("\"%s\""), *Content);
+    if (Wanted.Kind == TYPE_Byte)
+    {
+        const FName Name(*Content, NAMEFIND_Find);
+        return Name != NAME_None && Context.Symbols.FindEnumValue(Name, Context.Class) ? Content : FString();
+    }
+    if (Wanted.IsClass())
+        return FString::Printf(TEXT("class'%s'"), *Content);
+    if (Wanted.Kind == TYPE_Object && !IsActor(static_cast<UClass*>(Wanted.TypeObject)))
+        return FString::Printf(TEXT("%s'%s%s'"), *Wanted.Describe(),
+                               Content.InStr(TEXT(".")) < 0 ? TEXT("PACKAGE.") : TEXT(""), *Content);
+    return {};
+}
+
 FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token,
                                             const UProperty* Parm) const
 {
@@ -91,27 +112,11 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return {};
     const FString Source = Quote(Token);
     const UBOOL IsAlone = &Token == &Text.Tokens(At - 1); // the value has no other tokens
-    const UBOOL IsQuoted = IsAlone && (Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String);
-    if (Wanted.Kind == TYPE_Name && IsQuoted)
-        return TEXT(": names stand in single quotes");
-    if (Wanted.Kind == TYPE_String && IsQuoted)
-        return TEXT(": texts stand in double quotes");
-    if (Wanted.Kind == TYPE_Byte && IsQuoted)
-        if (const FName Name(*Text.Decode(Token), NAMEFIND_Find);
-            Name != NAME_None && Context.Symbols.FindEnumValue(Name, Context.Class))
-            return FString::Printf(TEXT(": write %s"), *Name); // byte("...") would be 0
-    if (Wanted.IsClass() && IsQuoted)
-        return FString::Printf(TEXT(": write class'%s'"), *Text.Decode(Token));
+    if (IsAlone && (Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String))
+        if (const FString Constant = GetConstant(Text.Decode(Token), Wanted))
+            return FString(TEXT(": write ")) + Constant;
     if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.TypeObject && !Value.Type.IsClass())
         return FString::Printf(TEXT(": write %s(%s.Class)"), *Wanted.Describe(), *Source);
-    if (Wanted.Kind == TYPE_Object && IsQuoted)
-    {
-        if (IsActor(static_cast<UClass*>(Wanted.TypeObject)))
-            return {}; // a script can't name an actor of the level
-        const FString Path = Text.Decode(Token);
-        return FString::Printf(TEXT(": write %s'%s%s'"), *Wanted.Describe(),
-                               Path.InStr(TEXT(".")) < 0 ? TEXT("PACKAGE.") : TEXT(""), *Path);
-    }
     if (Wanted.Kind == TYPE_Name && Value.Type.IsClass())
         return Text.Tokens(At - 1).Kind == TOKEN_Name // class'Pawn'
                    ? FString::Printf(TEXT(": write '%s'"), Value.Type.MetaClass->GetName())

@@ -248,8 +248,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"S = \"a\" + \"b\"; S += N; S = 'word'; Tag = \"word\"; if (Tag == \"word\") N = 1;",
          "4:9: there is no string + string: '$' joins texts\n"
          "4:18: there is no string += int: 'S = S $ \"more\"' joins texts\n"
-         "4:28: a string is needed, not a name: texts stand in double quotes\n"
-         "4:42: a name is needed, not a string: names stand in single quotes\n"
+         "4:28: a string is needed, not a name: write \"word\"\n"
+         "4:42: a name is needed, not a string: write 'word'\n"
          "4:58: there is no name == string: names stand in single quotes, texts in double ones"},
         {"N = A.Length; N = D.Length; A.Add(5); N = S.Length;",
          "4:7: an array has no members: arraycount(A) counts its elements\n"
