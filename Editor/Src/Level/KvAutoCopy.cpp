@@ -208,16 +208,6 @@ void FAutoCopy::Tick()
         *GErrorAdvice = 0;
 }
 
-void FAutoCopy::NoteMapFile()
-{
-    // The user has saved the map or opened another one. In both cases, the automatic copy contains an
-    // outdated map, and State = 0 marks it as such. Other changes may still be unsaved, for example those of
-    // a texture package. The function Save then writes the automatic copy again, with the current map. If
-    // everything is saved, it deletes the automatic copy.
-    State = 0;
-    Save();
-}
-
 // ---- Crash protection while reading files ------------------------------------------------------------------
 
 void FAutoCopy::BeginReading(const FString& DamagedFile)

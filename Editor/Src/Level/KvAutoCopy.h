@@ -13,22 +13,14 @@ class FAutoCopy
 public:
     explicit FAutoCopy(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Writes the map and the packages that have changed since the last copy. If a file can't be written,
-    // returns 0 and warns the user the first time. While a change is under way, such as a drag, Save writes
+    // Writes the map and the packages that have changed since the last copy. If there are no unsaved changes any more,
+    // deletes the copy. If a file can't be written, returns 0 and warns the user the first time. While a change is under way, such as a drag, Save writes
     // nothing; the first tick after the change does it.
     UBOOL Save();
     void Tick();
 
     // Call after each change of a package, so that the next automatic copy includes the package.
     void NotePackageChange(const UPackage* Package) { UpToDatePackages.RemoveItem(Package->GetName()); }
-
-    // Call after a change of the map that isn't recorded for undo, so that the next automatic copy includes the
-    // map even if its undo state is the same.
-    void NoteMapChange() { State = 0; }
-
-    // Call when the map was saved or another map was opened. Deletes the automatic copy, or writes it anew if
-    // there still are unsaved changes, such as those of packages.
-    void NoteMapFile();
 
     void Delete();
 

@@ -23,7 +23,7 @@ public:
         Light.Finish();
         for (const AActor* Actor : Editor.EditLevel->Actors)
             if (Actor && Actor->IsA(Class))
-                return Editor.NoteUnrecordedChange();
+                return Editor.UndoTracker->MarkChanged();
     }
 
 private:

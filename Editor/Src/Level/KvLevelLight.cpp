@@ -251,7 +251,7 @@ void RelightForDefaults(UEditorEngine& Editor, UBOOL bAll)
     else
         Editor.NoteLightChange();
     Amendment.Keep();
-    Editor.NoteUnrecordedChange();
+    Editor.UndoTracker->MarkChanged();
 }
 
 // Returns a checksum of all values of lights and movers that affect light.

@@ -8,7 +8,7 @@ void UEditorEngine::RenameObject(UObject* Object, const TCHAR* Name)
     Changed.AddItem(Object);
     for (const UObject* Each : Changed)
         if (EditLevel && GetTopPackage(Each) == GetTopPackage(EditLevel))
-            NoteUnrecordedChange();
+            UndoTracker->MarkChanged();
         else
             NotePackageChange(GetTopPackage(Each));
     Object->Rename(Name);
