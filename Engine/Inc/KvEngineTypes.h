@@ -160,6 +160,9 @@ struct KV_RECORD FRandRange // a range of random values, from Base to Base + Ran
 {
     KV_RECORD_BODY
     FLOAT Base, Rand;
+
+    FLOAT GetSmallest() const { return Base + Min(0.f, Rand); }
+    FLOAT GetLargest() const { return Base + Max(0.f, Rand); }
 };
 struct KV_RECORD FColorRange
 {

@@ -62,7 +62,7 @@ public:
     void UpdateParticles(FLOAT DeltaTime);
     FLOAT MaxLifetime() const
     {
-        return ParticleLifetime.Base + Max(0.f, ParticleLifetime.Rand);
+        return ParticleLifetime.GetLargest();
     }
 
     // Functions that emit particles (KvParticleEmission.cpp)

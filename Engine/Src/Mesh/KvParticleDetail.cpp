@@ -2,11 +2,6 @@
 
 #include "Engine.h"
 
-static FLOAT GetLargest(const FRandRange& Range)
-{
-    return Range.Base + Max(0.f, Range.Rand);
-}
-
 // ---- Bounding boxes ----------------------------------------------------------------------------------------
 
 // Returns the volume in which particles are emitted
@@ -18,8 +13,8 @@ static FBox GetSourceBox(const AParticleFX* System)
     const FLOAT Path = 0.5f * System->DrawScale;
     const FVector Half = System->EmitPath
                              ? FVector(0, Path, Path)
-                             : FVector(GetLargest(System->VolumeDepth), GetLargest(System->VolumeWidth),
-                                       GetLargest(System->VolumeHeight)) *
+                             : FVector(System->VolumeDepth.GetLargest(), System->VolumeWidth.GetLargest(),
+                                       System->VolumeHeight.GetLargest()) *
                                    0.5f;
     return FBox(Half).TransformBy(GMath.UnitCoords * System->Location * System->Rotation);
 }
@@ -39,18 +34,18 @@ FCoords AParticleFX::GetRenderBoundingBox(INT Exact)
     if (TimeAlive <= TimeUpdated)
         return Box.GetCoords();
 
-    const FLOAT HalfSize = 0.5f * Max(GetLargest(ParticleWidth), GetLargest(ParticleHeight));
+    const FLOAT HalfSize = 0.5f * Max(ParticleWidth.GetLargest(), ParticleHeight.GetLargest());
     Box += GetSourceBox(this).ExpandBy(HalfSize);
     if (bContinuous && Location == LastLocation && MaxLifetime() <= TimeUpdated)
         return Box.GetCoords();
 
     constexpr FLOAT SafetyFactor = 1.1f;
     const FLOAT Time = Min(TimeAlive - TimeUpdated, MaxLifetime());
-    FLOAT Speed = GetLargest(LaunchSpeed);
+    FLOAT Speed = LaunchSpeed.GetLargest();
     if (JitterInterval > 0)
         Speed += JitterStrength / JitterInterval;
-    FLOAT Growth = Max(0.f, GetLargest(EndSizeScale)) * HalfSize - 1;
-    const FLOAT Shortest = ParticleLifetime.Base + Min(0.f, ParticleLifetime.Rand);
+    FLOAT Growth = Max(0.f, EndSizeScale.GetLargest()) * HalfSize - 1;
+    const FLOAT Shortest = ParticleLifetime.GetSmallest();
     if (Shortest > Time)
         Growth *= Time / Shortest;
     Box = Box.ExpandBy(Max((Growth + Speed * Time) * SafetyFactor, 0.f));

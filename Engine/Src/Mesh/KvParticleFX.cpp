@@ -60,10 +60,11 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
     // be called twice in a frame. The second call must not advance the system's time again.
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
-    // The clock of a burst of particles stands still until a trigger starts the burst. Otherwise, it would be over before.
-    const UBOOL bWaitsForTrigger = TotalParticles > 0 && !bEmitting;
+    // The clock of a burst of particles starts with the burst, which can wait for a trigger. Otherwise, the burst would be
+    // over before.
+    const UBOOL bWaitsForTrigger = TotalParticles > 0 && !bEmitting && TimeAlive == 0;
     if (!bHadTick && bRuns && ParticleList &&
-        (ParticleList->Num() || (EmitRate.Base + Max(0.f, EmitRate.Rand) > 0 && !bWaitsForTrigger)))
+        (ParticleList->Num() || (EmitRate.GetLargest() > 0 && !bWaitsForTrigger)))
     {
         TimeAlive += DeltaSeconds;
         // In a network game, the bursts of a map can't be destroyed. They are switched off, so that players who come
@@ -86,9 +87,8 @@ static FLOAT LimitCatchUp(const AParticleFX& System, FLOAT Seconds)
 {
     if (!System.bContinuous || !(System.Location == System.LastLocation) || Seconds <= LongestStep)
         return Seconds;
-    const FRandRange& Rate = System.EmitRate;
-    const FLOAT Lifetime = System.MaxLifetime(), Slowest = Rate.Base + Min(0.f, Rate.Rand);
-    FLOAT Full = (Rate.Base + Max(0.f, Rate.Rand)) * Lifetime;
+    const FLOAT Lifetime = System.MaxLifetime(), Slowest = System.EmitRate.GetSmallest();
+    FLOAT Full = System.EmitRate.GetLargest() * Lifetime;
     if (System.MaxParticles > 0)
         Full = Min(Full, FLOAT(System.MaxParticles));
     Seconds = Min(Seconds, Lifetime);

@@ -63,7 +63,7 @@ TEST_F(FParticleTest, AFlameBurnsForDays)
     EXPECT_NEAR(Flame->EmittedCount - EmittedCount, 50, 1);
 }
 
-// A burst ends whether or not a player sees it.
+// A burst ends whether or not a player sees it, and also if a trigger stops it halfway.
 TEST_F(FParticleTest, ABurstEndsItself)
 {
     const TCHAR* Burst = TEXT("TotalParticles=10\nEmitRate=(Base=5)\nParticleLifetime=(Base=1)");
@@ -78,6 +78,12 @@ TEST_F(FParticleTest, ABurstEndsItself)
     EXPECT_FALSE(Unseen->bDeleteMe);
     Level.Run(0.3f, 0.1f);
     EXPECT_TRUE(Unseen->bDeleteMe);
+
+    AParticleFX* Stopped = MakeSystem(Burst);
+    RunInView(Stopped, 1, 0.1f);
+    Stopped->eventTrigger(nullptr, nullptr);
+    RunInView(Stopped, 2.2f, 0.1f);
+    EXPECT_TRUE(Stopped->bDeleteMe);
 }
 
 // The second burst comes from a game that was saved by an older version.
