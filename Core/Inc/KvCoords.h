@@ -129,6 +129,14 @@ inline FVector FVector::TransformPointBy(const FCoords& Coords) const
 {
     return (*this - Coords.Origin).TransformVectorBy(Coords);
 }
+inline FVector FVector::TransformVectorFrom(const FCoords& Coords) const
+{
+    return Coords.XAxis * X + Coords.YAxis * Y + Coords.ZAxis * Z;
+}
+inline FVector FVector::TransformPointFrom(const FCoords& Coords) const
+{
+    return Coords.Origin + Coords.XAxis * X + Coords.YAxis * Y + Coords.ZAxis * Z;
+}
 
 // Converts the geometry of an object, such as a brush, to another coordinate system. PointXform converts
 // points. VectorXform converts surface normals and texture axes. These need a system of their own if the

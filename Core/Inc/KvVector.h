@@ -78,6 +78,9 @@ public:
     FVector Projection() const;
     FVector TransformPointBy(const FCoords& Coords) const;
     FVector TransformVectorBy(const FCoords& Coords) const;
+    // Convert from the local coordinates of Coords to world coordinates
+    FVector TransformPointFrom(const FCoords& Coords) const;
+    FVector TransformVectorFrom(const FCoords& Coords) const;
 
     // Convert a direction to a rotation, or to two perpendicular axes
     FRotator Rotation() const;

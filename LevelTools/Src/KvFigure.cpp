@@ -78,11 +78,6 @@ void FFigure::Notify(FLOAT Time, const TCHAR* Function)
 
 // ---- Bone and skin positions -------------------------------------------------------------------------------
 
-static FVector TransformFromLocal(const FCoords& C, const FVector& P)
-{
-    return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
-}
-
 std::vector<FCoords> FFigure::GetBoneCoords(FPose& Pose) const
 {
     std::vector<FCoords> Frames;
@@ -109,11 +104,12 @@ std::vector<FVector> FFigure::TransformSkin(const std::vector<FCoords>& Frames) 
     for (size_t i = 0; i < SkinPoints.size(); i++)
     {
         const FSkinPoint& Point = SkinPoints[i];
-        FVector Location = TransformFromLocal(Frames[Point.Bone], Skin.Points[i]);
+        FVector Location = Skin.Points[i].TransformPointFrom(Frames[Point.Bone]);
         if (Point.bAtJoint)
-            Location = (Location + TransformFromLocal(Frames[Bones[Point.Bone].Parent],
-                                                      ToParentCoords(Point, Skin.Points[i]))) *
-                       0.5f;
+            Location =
+                (Location +
+                 ToParentCoords(Point, Skin.Points[i]).TransformPointFrom(Frames[Bones[Point.Bone].Parent])) *
+                0.5f;
         Result.push_back(Location);
     }
     return Result;

@@ -72,9 +72,8 @@ FCoords& FCoords::operator*=(const FCoords& C)
 
 FCoords& FCoords::operator/=(const FCoords& C)
 {
-    const auto Place = [&C](const FVector& V) { return C.XAxis * V.X + C.YAxis * V.Y + C.ZAxis * V.Z; };
-    return *this = FCoords(C.Origin + C.XAxis * Origin.X + C.YAxis * Origin.Y + C.ZAxis * Origin.Z,
-                           Place(XAxis), Place(YAxis), Place(ZAxis));
+    return *this = FCoords(Origin.TransformPointFrom(C), XAxis.TransformVectorFrom(C),
+                           YAxis.TransformVectorFrom(C), ZAxis.TransformVectorFrom(C));
 }
 
 FCoords& FCoords::operator*=(const FVector& V)

@@ -159,11 +159,7 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 static FRotator GetTurn(const FRotator& From, const FRotator& To, const FRotator& Near)
 {
     const FCoords Start = GMath.UnitCoords / From, End = GMath.UnitCoords / To;
-    const auto Turn = [&](const FVector& V)
-    {
-        const FVector Own = V.TransformVectorBy(Start);
-        return End.XAxis * Own.X + End.YAxis * Own.Y + End.ZAxis * Own.Z;
-    };
+    const auto Turn = [&](const FVector& V) { return V.TransformVectorBy(Start).TransformVectorFrom(End); };
     return GetClosestRotation(
         FCoords(FVector(0.f), Turn(FVector(1, 0, 0)), Turn(FVector(0, 1, 0)), Turn(FVector(0, 0, 1))), Near);
 }

@@ -14,8 +14,7 @@ static FVector ToWorld(AActor* Actor, const FVector& Point)
 {
     if (HasShape(Actor))
         return FixRounding(FBrushCoords(static_cast<ABrush*>(Actor)).ToWorld(Point));
-    const FCoords Axes = GMath.UnitCoords / Actor->Rotation;
-    return FixRounding(Actor->Location + Axes.XAxis * Point.X + Axes.YAxis * Point.Y + Axes.ZAxis * Point.Z);
+    return FixRounding(Actor->Location + Point.TransformVectorFrom(GMath.UnitCoords / Actor->Rotation));
 }
 
 void FPivot::Place(const FVector& Point)

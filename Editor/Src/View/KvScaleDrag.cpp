@@ -17,10 +17,7 @@ public:
 
 private:
     // Converts a vector from the axes of the bounding box to the world's
-    FVector ToWorld(const FVector& Point) const
-    {
-        return Axes.XAxis * Point.X + Axes.YAxis * Point.Y + Axes.ZAxis * Point.Z;
-    }
+    FVector ToWorld(const FVector& Point) const { return Point.TransformVectorFrom(Axes); }
     FVector FindGrabbedPoint(const FViewProjection& Projection) const;
     void ChooseSides(const FViewProjection& Projection, const FVector& At);
     FLOAT PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const;

@@ -239,8 +239,7 @@ static FCoords GetTransform(const UMesh& Mesh, const FCoords& Coords, const AAct
     FCoords Transform(FVector(0.f).TransformPointBy(C), FVector(C.XAxis.X, C.YAxis.X, C.ZAxis.X) * Scale.X,
                       FVector(C.XAxis.Y, C.YAxis.Y, C.ZAxis.Y) * Scale.Y,
                       FVector(C.XAxis.Z, C.YAxis.Z, C.ZAxis.Z) * Scale.Z);
-    Transform.Origin -=
-        Transform.XAxis * Mesh.Origin.X + Transform.YAxis * Mesh.Origin.Y + Transform.ZAxis * Mesh.Origin.Z;
+    Transform.Origin -= Mesh.Origin.TransformVectorFrom(Transform);
     return Transform;
 }
 
@@ -306,7 +305,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     const FCoords Transform = GetTransform(*this, Coords, Owner);
     for (INT i = 0; i < Count; i++)
-        GetPointAt(Out, Size, i) = TransformFromLocal(Transform, Points[i]);
+        GetPointAt(Out, Size, i) = Points[i].TransformPointFrom(Transform);
 }
 
 void UMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner)

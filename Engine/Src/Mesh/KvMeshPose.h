@@ -83,12 +83,6 @@ inline FVector& GetPointAt(FVector* First, INT Size, INT Index)
     return *reinterpret_cast<FVector*>(reinterpret_cast<BYTE*>(First) + Index * Size);
 }
 
-// Transforms a point from the coordinate system C to world coordinates
-inline FVector TransformFromLocal(const FCoords& C, const FVector& P)
-{
-    return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
-}
-
 inline void RequireValid(UBOOL Condition, const UObject* Object, const TCHAR* What)
 {
     if (!Condition)

@@ -102,9 +102,7 @@ FVector USkeletalMesh::GetRootMovement(AActor* Owner)
     const FSkelPose Pose(Owner, this);
     if (!Pose)
         return FVector(0.f);
-    const FVector Movement = std::exchange(Pose->PendingRootMovement, FVector(0.f));
-    const FCoords& Coords = Pose->MeshCoords;
-    return Coords.XAxis * Movement.X + Coords.YAxis * Movement.Y + Coords.ZAxis * Movement.Z;
+    return std::exchange(Pose->PendingRootMovement, FVector(0.f)).TransformVectorFrom(Pose->MeshCoords);
 }
 
 void USkeletalMesh::AdjustRootMovement(AActor* Owner, const FVector& Delta)

@@ -288,7 +288,7 @@ void USkeletalMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor
 
     if (BoneInfluenceRanges.Num() == 1)
         for (INT i = 0; i < Min<INT>(Count, BoneInfluenceRanges(0).NumInfluences); i++)
-            GetPointAt(OutVerts, Size, i) = TransformFromLocal(Frames(0), InfluencePoints(i));
+            GetPointAt(OutVerts, Size, i) = InfluencePoints(i).TransformPointFrom(Frames(0));
     else
     {
         TArray<FVector> Points;
@@ -301,7 +301,7 @@ void USkeletalMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor
                 const FSkelInfluence& Influence = Influences(i);
                 if (Influence.iVertex >= Count)
                     break;
-                Points(Influence.iVertex) += TransformFromLocal(Frames(iBone), InfluencePoints(i)) *
+                Points(Influence.iVertex) += InfluencePoints(i).TransformPointFrom(Frames(iBone)) *
                                              (FLOAT(Influence.Weight) / FSkelInfluence::FullWeight);
             }
         }

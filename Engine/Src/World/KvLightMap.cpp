@@ -45,10 +45,8 @@ FCoords UModel::GetLightGrid(INT iSurf) const
     if (!Mover)
         return Grid;
     const FCoords Local = Mover->ToLocal();
-    const auto TransformAxis = [&](const FVector& V)
-    { return Local.XAxis * V.X + Local.YAxis * V.Y + Local.ZAxis * V.Z; };
-    return FCoords(Grid.Origin.TransformPointBy(Mover->ToWorld()), TransformAxis(Grid.XAxis),
-                   TransformAxis(Grid.YAxis), TransformAxis(Grid.ZAxis));
+    return FCoords(Grid.Origin.TransformPointBy(Mover->ToWorld()), Grid.XAxis.TransformVectorFrom(Local),
+                   Grid.YAxis.TransformVectorFrom(Local), Grid.ZAxis.TransformVectorFrom(Local));
     unguard;
 }
 
