@@ -361,34 +361,13 @@ FCheckResult* FCollisionHash::ActorRadiusCheck(FMemStack& Mem, FVector Location,
     unguard;
 }
 
-// Moves an actor to another location and rotation until the end of the scope.
-class FScopedActorMove
-{
-public:
-    FScopedActorMove(AActor* InActor, const FVector& Location, const FRotator& Rotation)
-        : Actor(InActor)
-        , OldLocation(std::exchange(Actor->Location, Location))
-        , OldRotation(std::exchange(Actor->Rotation, Rotation))
-    {
-    }
-    ~FScopedActorMove()
-    {
-        Actor->Location = OldLocation;
-        Actor->Rotation = OldRotation;
-    }
-
-private:
-    AActor* Actor;
-    FVector OldLocation;
-    FRotator OldRotation;
-};
-
 FCheckResult* FCollisionHash::ActorEncroachmentCheck(FMemStack& Mem, AActor* Actor, FVector Location,
                                                      FRotator Rotation, DWORD ExtraNodeFlags)
 {
     guard(FCollisionHash::ActorEncroachmentCheck);
     checktext(Actor, "Actor!=NULL");
-    const FScopedActorMove Moved(Actor, Location, Rotation);
+    const TScopedValue<FVector> Moved(Actor->Location, Location);
+    const TScopedValue<FRotator> Turned(Actor->Rotation, Rotation);
     FCheckResult* Result = nullptr;
     FCheckResult** Tail = &Result;
     ForEachActor(GetCubes(Actor),

@@ -114,9 +114,8 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
 // and its owners never stop it.
 static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD TraceFlags)
 {
-    for (const AActor* Owner = SourceActor; Owner; Owner = Owner->Owner)
-        if (Owner == Hit.Actor)
-            return 0;
+    if (SourceActor && SourceActor->IsOwnedBy(Hit.Actor))
+        return 0;
     if (Hit.Actor->IsA(ALevelInfo::StaticClass()))
         return (TraceFlags & TRACE_Level) != 0;
     if (Hit.Actor->IsA(AMover::StaticClass()))
@@ -178,14 +177,6 @@ enum EHitAnswer
     HIT_Take,
 };
 
-static UBOOL IsOwnerOf(const AActor* Actor, const AActor* Source)
-{
-    for (const AActor* Owner = Source; Owner; Owner = Owner->Owner)
-        if (Owner == Actor)
-            return 1;
-    return 0;
-}
-
 // Continues the trace behind each hit until the function FilterHit accepts one.
 template<class T>
 static void TraceFiltered(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
@@ -206,7 +197,8 @@ static void TraceFiltered(ULevel* Level, const FVector& Dir, FCheckResult& Hit, 
             return;
         for (const FCheckResult* Result = First; Result; Result = Result->Next)
         {
-            const EHitAnswer Answer = IsOwnerOf(Result->Actor, SourceActor) ? HIT_Pass : FilterHit(*Result);
+            const EHitAnswer Answer =
+                SourceActor && SourceActor->IsOwnedBy(Result->Actor) ? HIT_Pass : FilterHit(*Result);
             if (Answer == HIT_Take)
             {
                 Hit = *Result;
