@@ -22,7 +22,7 @@ DWORD GetStyleFlags(const AActor* Actor)
 
 // ---- Visibility and drawing of actors ----------------------------------------------------------------------
 
-static UTexture* GetSprite(const AActor* Actor)
+UTexture* GetSprite(const AActor* Actor)
 {
     return Actor->Sprite ? Actor->Sprite : Actor->Texture;
 }
@@ -98,9 +98,7 @@ void FViewDrawer::DrawAlone(AActor* Actor)
 void FViewDrawer::DrawActor(AActor* Actor)
 {
     guard(FViewDrawer::DrawActor);
-    const UBOOL bHitTesting = Frame.Viewport->HitTesting;
-    if (bHitTesting)
-        Frame.Viewport->PushHit(HActor(Actor->GetHitActor()), sizeof(HActor));
+    const FHitScope Hit(Frame.Viewport, HActor(Actor->GetHitActor()));
     const DWORD ShowFlags = Frame.Viewport->Actor->ShowFlags;
     if (Actor->DrawType == DT_Sprite || (ShowFlags & SHOW_ActorIcons))
         DrawSprite(Actor);
@@ -116,8 +114,6 @@ void FViewDrawer::DrawActor(AActor* Actor)
     if ((ShowFlags & (SHOW_ActorRadii | SHOW_Bounds)) && !Actor->bDeleteMe)
         Actor->GetPrimitive()->DrawCollisionBounds(Actor, &Renderer, &Frame, FPlane(0.3f, 0.8f, 0.6f, 0.f),
                                                    0);
-    if (bHitTesting)
-        Frame.Viewport->PopHit(0);
     unguard;
 }
 
@@ -168,49 +164,4 @@ FVector FViewDrawer::GetLightOn(AActor* Actor)
         Light += Source.Color *
                  GetLightShare(Source.Actor, Middle, (Source.Actor->Location - Middle).SafeNormal());
     return Light * Actor->ScaleGlow;
-}
-
-// ---- Sprites -----------------------------------------------------------------------------------------------
-
-void FViewDrawer::DrawSprite(AActor* Actor)
-{
-    guard(FViewDrawer::DrawSprite);
-    UTexture* Sprite = GetSprite(Actor);
-    if (!Sprite)
-        return;
-    FTextureInfo& Texture = Renderer.LockTexture(Sprite, Frame);
-    const FVector Middle = (Actor->Location + Actor->PrePivot).TransformPointBy(Frame.Coords);
-    const FLOAT USize = FLOAT(Texture.USize) * Texture.UScale, VSize = FLOAT(Texture.VSize) * Texture.VScale;
-    const FLOAT Width = USize * Actor->DrawScale, Height = VSize * Actor->DrawScale;
-    const DWORD PolyFlags = GetStyleFlags(Actor) | (Sprite->PolyFlags & PF_Masked) | PF_TwoSided;
-    if (Frame.Viewport->IsOrtho())
-    {
-        const FLOAT X = Middle.X / Frame.Zoom + Frame.FX2, Y = Middle.Y / Frame.Zoom + Frame.FY2;
-        const FLOAT XL = Width / Frame.Zoom, YL = Height / Frame.Zoom;
-        Device.DrawTile(&Frame, Texture, X - XL / 2, Y - YL / 2, XL, YL, 0, 0, USize, VSize, nullptr, 1.f,
-                        FPlane(GetFullLight(Actor)), FPlane(0.f), PolyFlags);
-        return;
-    }
-
-    const FPlane Light(GetLightOn(Actor));
-    const auto Draw = [=, this, &Texture]
-    {
-        FTransTexture Corners[4], *Pointers[4];
-        for (INT i = 0; i < 4; i++)
-        {
-            const FLOAT Right = i == 1 || i == 2 ? 1.f : 0.f, Down = i >= 2 ? 1.f : 0.f;
-            // Texture coordinates are half a texel inside of the edge, because filtering would otherwise
-            // blend in the opposite edge.
-            Corners[i] = {Middle + FVector((Right - 0.5f) * Width, (Down - 0.5f) * Height, 0.f),
-                          (0.5f + Right * FLOAT(Texture.USize - 1)) * Texture.UScale,
-                          (0.5f + Down * FLOAT(Texture.VSize - 1)) * Texture.VScale, Light};
-            Pointers[i] = &Corners[i];
-        }
-        Device.DrawGouraudPolygon(&Frame, Texture, Pointers, 4, PolyFlags, nullptr);
-    };
-    if (PolyFlags & (PF_Translucent | PF_Modulated))
-        DrawLater(Middle.Z, Draw);
-    else
-        Draw();
-    unguard;
 }

@@ -4,7 +4,6 @@
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvClient.h"
 #include "Level/KvLevel.h"
-#include "World/KvLightPath.h"
 
 // ---- Light colours and per-frame updates -------------------------------------------------------------------
 
@@ -58,9 +57,7 @@ FVector FLightMaps::GetColor(AActor* Light)
 
 FVector FLightMaps::GetAmbient(INT iZone) const
 {
-    const AZoneInfo* Zone = Model->Zones[iZone].ZoneActor;
-    if (!Zone)
-        Zone = Level->GetLevelInfo();
+    const AZoneInfo* Zone = Level->GetZoneActor(iZone);
     return FGetHSV(Zone->AmbientHue, Zone->AmbientSaturation, Zone->AmbientBrightness);
 }
 
@@ -91,23 +88,11 @@ void FLightMaps::EndFrame()
 // ---- Light maps of surfaces --------------------------------------------------------------------------------
 
 FLightGrid::FLightGrid(const FCoords& ToGrid, DWORD InPolyFlags)
-    : Origin(ToGrid.Origin)
+    : FLitSurface{ToGrid.ZAxis.SafeNormal(), InPolyFlags}
+    , Origin(ToGrid.Origin)
     , UAxis(ToGrid.XAxis / ToGrid.XAxis.SizeSquared())
     , VAxis(ToGrid.YAxis / ToGrid.YAxis.SizeSquared())
-    , Normal(ToGrid.ZAxis.SafeNormal())
-    , PolyFlags(InPolyFlags)
 {
-}
-
-FLOAT FLightGrid::GetShare(AActor* Light, FLOAT U, FLOAT V) const
-{
-    const FVector Point = GetPoint(U, V);
-    return GetLightShare(Light, Point, GetLitNormal(Light, Point, Normal, PolyFlags));
-}
-
-FVector FLightGrid::GetRayEnd(const AActor* Light, FLOAT U, FLOAT V) const
-{
-    return ::GetRayEnd(Light, GetPoint(U, V), Normal, PolyFlags);
 }
 
 // Returns how much of a moving light reaches a surface, from 0 to 1. Moving lights cast no shadows, but must
@@ -117,16 +102,16 @@ FVector FLightGrid::GetRayEnd(const AActor* Light, FLOAT U, FLOAT V) const
 FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& Index, const FLightGrid& Grid,
                               FLOAT U, FLOAT V) const
 {
-    if (HasLightPath(*Level, Light.Start, Grid.GetRayEnd(Light.Actor, U, V)))
+    if (HasLightPath(*Level, Light.Start, Grid.GetRayEnd(Light.Actor, Grid.GetPoint(U, V))))
         return 1.f;
     const FLOAT StepU = 0.5f * Light.Radius / Grid.UAxis.Size(),
                 StepV = 0.5f * Light.Radius / Grid.VAxis.Size();
     INT Num = 0, NumSeen = 0;
     for (INT i = 0; i < 9; i++)
     {
-        const FVector Point =
-            Grid.GetRayEnd(Light.Actor, Clamp(U + FLOAT(i % 3 - 1) * StepU, 0.f, FLOAT(Index.IndexU - 1)),
-                           Clamp(V + FLOAT(i / 3 - 1) * StepV, 0.f, FLOAT(Index.IndexV - 1)));
+        const FVector Point = Grid.GetRayEnd(
+            Light.Actor, Grid.GetPoint(Clamp(U + FLOAT(i % 3 - 1) * StepU, 0.f, FLOAT(Index.IndexU - 1)),
+                                       Clamp(V + FLOAT(i / 3 - 1) * StepV, 0.f, FLOAT(Index.IndexV - 1))));
         // The light map is a rectangle, but the surface can have any shape. Leaves out points beside the
         // surface that are in solid space.
         if (!Model->PointRegion(Level->GetLevelInfo(), Point).ZoneNumber)
@@ -152,7 +137,7 @@ void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const
         const FVector Point = Light.Actor->Location.TransformPointBy(ToGrid);
         const FLOAT U = Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),
                     V = Clamp(Point.Y, 0.f, FLOAT(Index.IndexV - 1));
-        if (Grid.GetShare(Light.Actor, U, V) <= 0.f)
+        if (Grid.GetShare(Light.Actor, Grid.GetPoint(U, V)) <= 0.f)
             continue;
         if (const FLOAT Part = GetSeenPart(Light, Index, Grid, U, V); Part > 0.f)
             ReachingLights.push_back({Light.Actor, Light.Color * Part, Light.Radius, Light.Start});
@@ -220,7 +205,7 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
         for (INT V = 0; V < Index.IndexV; V++)
             for (INT U = 0; U < Index.IndexU; U++)
                 Sums[size_t(V) * Index.IndexU + U] +=
-                    Dynamic.Color * Grid.GetShare(Dynamic.Actor, FLOAT(U), FLOAT(V));
+                    Dynamic.Color * Grid.GetShare(Dynamic.Actor, Grid.GetPoint(FLOAT(U), FLOAT(V)));
 
     Map.Texels.resize(Sums.size());
     // Converts a light factor to a colour channel of the light map; 0x80 is a factor of 1.

@@ -2,6 +2,7 @@
 // Computes the current light of a level.
 
 #include "Game/KvRender.h"
+#include "World/KvLightPath.h"
 #include "World/KvModel.h"
 #include <unordered_map>
 #include <vector>
@@ -21,20 +22,13 @@ struct FLightSource
 
 // The points on a surface, in world space, at which the texels of its light map are computed. They form a
 // grid with one point for each texel.
-struct FLightGrid
+struct FLightGrid : FLitSurface
 {
     FLightGrid(const FCoords& ToGrid, DWORD InPolyFlags);
-    // Returns a point slightly in front of the surface, so that a line check to the point doesn't hit the
-    // surface
+    // Returns the point one unit in front of the surface
     FVector GetPoint(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
-    // Returns the same point, or one behind the surface if the light shines on its back
-    FVector GetRayEnd(const AActor* Light, FLOAT U, FLOAT V) const;
 
-    // Returns how much of a light arrives at a point of the surface if nothing is in between.
-    FLOAT GetShare(AActor* Light, FLOAT U, FLOAT V) const;
-
-    FVector Origin, UAxis, VAxis, Normal;
-    DWORD PolyFlags;
+    FVector Origin, UAxis, VAxis;
 };
 
 // Computes the light on surfaces and actors. A surface's light map is cached until one of its lights changes.

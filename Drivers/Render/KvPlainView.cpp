@@ -51,13 +51,9 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
                     Corners[i] = {Seen.Points[i], 0.f, 0.f, FPlane(Color)};
                     Pointers[i] = &Corners[i];
                 }
-                const UBOOL bHitTesting = Frame->Viewport->HitTesting;
-                if (bHitTesting)
-                    Frame->Viewport->PushHit(HBspSurf(Node.iSurf), sizeof(HBspSurf));
+                const FHitScope Hit(Frame->Viewport, HBspSurf(Node.iSurf));
                 Device->DrawGouraudPolygon(Frame, White.Info, Pointers, Seen.NumPoints, PF_TwoSided | PF_Flat,
                                            nullptr);
-                if (bHitTesting)
-                    Frame->Viewport->PopHit(0);
             });
     unguard;
 }
@@ -113,14 +109,10 @@ void FViewDrawer::DrawOutlines()
 
 void FViewDrawer::DrawBrush(const ABrush* Brush, const FPlane& Color)
 {
-    const UBOOL bHitTesting = Frame.Viewport->HitTesting;
-    if (bHitTesting)
-        Frame.Viewport->PushHit(HActor(const_cast<ABrush*>(Brush)), sizeof(HActor));
+    const FHitScope Hit(Frame.Viewport, HActor(const_cast<ABrush*>(Brush)));
     const FCoords ToWorld = Brush->ToWorld();
     for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
         DrawOutline(Poly.NumVertices, Color, [&](INT i) { return Poly.Vertex[i].TransformPointBy(ToWorld); });
-    if (bHitTesting)
-        Frame.Viewport->PopHit(0);
 }
 
 // Draws the outlines of all BSP nodes, for levels that no longer contain their brushes
@@ -128,5 +120,5 @@ void FViewDrawer::DrawNodes()
 {
     for (const FBspNode& Node : Model.Nodes)
         DrawOutline(Node.NumVertices, FPlane(0.6f, 0.6f, 0.6f, 0.f),
-                    [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); });
+                    [&](INT i) { return Model.GetCorner(Node, i); });
 }

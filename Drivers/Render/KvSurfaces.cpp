@@ -94,14 +94,11 @@ static FVector GetPan(const FBspSurf& Surf, const AZoneInfo* Zone, DOUBLE Second
     return Pan;
 }
 
-void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
+void FViewDrawer::DrawSurface(const FSeenPolygon& Seen)
 {
     guard(FViewDrawer::DrawSurface);
     const FBspNode& Node = Model.Nodes(Seen.iNode);
     const FBspSurf& Surf = Model.Surfs(Node.iSurf);
-    const AZoneInfo* Zone = Model.Zones[Node.iZone[Seen.Side]].ZoneActor;
-    if (!Zone)
-        Zone = Level.GetLevelInfo();
 
     FTextureInfo& Texture = Renderer.LockTexture(Surf.Texture, Frame);
     const UBOOL bIsLit = Frame.Viewport->Actor->RendMap != VIEW_Textured && !(Surf.PolyFlags & PF_Modulated);
@@ -109,26 +106,22 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     const FCoords Grid = LightMap ? Model.GetLightGrid(Node.iSurf) : FCoords(0.f);
     const FCoords OnTexture(Model.Points(Surf.iBase), Model.Vectors(Surf.iTextureU),
                             Model.Vectors(Surf.iTextureV), FVector(0.f));
-    const FVector Pan = GetPan(Surf, Zone, Level.TimeSeconds.GetDouble(), Texture);
+    const FVector Pan =
+        GetPan(Surf, Level.GetZoneActor(Node.iZone[Seen.Side]), Level.TimeSeconds.GetDouble(), Texture);
 
     FLitPoint Points[FSeenPolygon::MaxPoints];
     for (INT i = 0; i < Seen.NumPoints; i++)
     {
-        const FVector& World = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint);
+        const FVector& World = Model.GetCorner(Node, i);
         const FVector Point = World.TransformPointBy(OnTexture) + Pan, Light = World.TransformPointBy(Grid);
         Points[i] = {Seen.Points[i], Point.X, Point.Y, Light.X, Light.Y};
     }
-    const DWORD PolyFlags = Surf.PolyFlags | MoreFlags | Frame.Viewport->ExtraPolyFlags | PF_TwoSided |
+    const DWORD PolyFlags = Surf.PolyFlags | Frame.Viewport->ExtraPolyFlags | PF_TwoSided |
                             (Surf.Texture ? Surf.Texture->PolyFlags & PF_Masked : 0);
-    const UBOOL bHitTesting = Frame.Viewport->HitTesting;
-    if (bHitTesting)
-        Frame.Viewport->PushHit(HBspSurf(Node.iSurf), sizeof(HBspSurf));
+    const FHitScope Hit(Frame.Viewport, HBspSurf(Node.iSurf));
     Device.DrawLitPolygon(&Frame, Texture, LightMap, Points, Seen.NumPoints, PolyFlags);
-    if (bHitTesting)
-    {
-        Frame.Viewport->PopHit(0);
+    if (Frame.Viewport->HitTesting)
         return; // skips decals, as a click on a decal must hit the surface
-    }
     if (GIsEditor && (Surf.PolyFlags & PF_Selected))
         Device.DrawLitPolygon(&Frame, Renderer.Glow.Info, nullptr, Points, Seen.NumPoints,
                               PF_Translucent | PF_TwoSided);
@@ -139,43 +132,12 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
 
 // ---- Decals ------------------------------------------------------------------------------------------------
 
-struct FDecalPoint
-{
-    FVector Location;
-    FLOAT U, V; // texture coordinates in the decal, from 0 to 1
-};
-
-// Clips a decal at an edge of the surface's polygon.
-static void ClipAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
-{
-    std::vector<FDecalPoint> Kept;
-    for (size_t i = 0; i < Points.size(); i++)
-    {
-        const FDecalPoint &P = Points[i], &Next = Points[(i + 1) % Points.size()];
-        const FLOAT Here = Edge.PlaneDot(P.Location), There = Edge.PlaneDot(Next.Location);
-        if (Here >= 0.f)
-            Kept.push_back(P);
-        if ((Here > 0.f && There < 0.f) || (Here < 0.f && There > 0.f))
-        {
-            const FLOAT Part = Here / (Here - There);
-            Kept.push_back({P.Location + (Next.Location - P.Location) * Part, P.U + (Next.U - P.U) * Part,
-                            P.V + (Next.V - P.V) * Part});
-        }
-    }
-    Points = std::move(Kept);
-}
-
 void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
 {
     guard(FViewDrawer::DrawDecals);
     if (UBitmap::__Client && !UBitmap::__Client->Decals)
         return;
-    const FBspNode& Node = Model.Nodes(Seen.iNode);
-    const FBspSurf& Surf = Model.Surfs(Node.iSurf);
-    const FVector Normal = Model.Vectors(Surf.iNormal);
-    const auto Corner = [&](INT i) -> const FVector&
-    { return Model.Points(Model.Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
-
+    const FBspSurf& Surf = Model.Surfs(Model.Nodes(Seen.iNode).iSurf);
     // Draws the oldest decal first, which is the last in the list.
     for (INT iDecal = Surf.Decals.Num() - 1; iDecal >= 0; iDecal--)
     {
@@ -183,12 +145,8 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         if (!Decal.Actor || !Decal.Actor->Texture || Decal.Actor->bHidden ||
             std::find(Decal.Nodes.begin(), Decal.Nodes.end(), Seen.iNode) == Decal.Nodes.end())
             continue;
-        std::vector<FDecalPoint> Points;
-        for (INT i = 0; i < 4; i++)
-            Points.push_back({Decal.Vertices[i], i == 1 || i == 2 ? 1.f : 0.f, i >= 2 ? 1.f : 0.f});
-        for (INT i = 0; i < Node.NumVertices && Points.size(); i++)
-            ClipAtEdge(Points, FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
-        if (Points.size() < 3)
+        const std::vector<FDecalPoint> Points = ClipDecal(Model, Decal, Seen.iNode);
+        if (Points.empty())
             continue;
 
         FTextureInfo& Texture = Renderer.LockTexture(Decal.Actor->Texture, Frame);

@@ -5,6 +5,8 @@
 #include "Mesh/KvMesh.h"
 #include <functional>
 
+UTexture* GetSprite(const AActor* Actor);
+
 // Returns the polygon flags for an actor's Style
 DWORD GetStyleFlags(const AActor* Actor);
 
@@ -23,7 +25,7 @@ public:
 private:
     // Functions that draw surfaces (KvSurfaces.cpp)
     void DrawPolygon(const FSeenPolygon& Seen);
-    void DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags = 0);
+    void DrawSurface(const FSeenPolygon& Seen);
     void DrawDecals(const FSeenPolygon& Seen);
 
     // Functions that draw the views in mirrors, warp zones and the sky (KvOtherViews.cpp). A surface that
@@ -62,12 +64,16 @@ private:
     UBOOL IsInSeenZone(AActor* Actor) const;
     UBOOL IsSeen(AActor* Actor) const;
     void DrawActor(AActor* Actor);
-    void DrawSprite(AActor* Actor);
     UBOOL IsLit(const AActor* Actor) const;
     FVector GetLightOn(AActor* Actor); // light at the actor's centre; the actor's shape has no influence
     FVector GetLitPoint(AActor* Actor) const;
     FVector GetAmbientOn(const AActor* Actor, const FVector& LitPoint) const;
-    void DrawParticles(AParticleFX* System); // draws a particle system (KvParticles.cpp)
+
+    // Functions that draw sprites and particle systems (KvSprites.cpp)
+    void DrawSprite(AActor* Actor);
+    void DrawParticles(AParticleFX* System);
+    void AddSprite(const FVector& Middle, const FVector& Right, const FVector& Down,
+                   const FTextureInfo& Texture, const FPlane& Light);
 
     // Functions that draw meshes (KvMeshView.cpp)
     void DrawMesh(AActor* Actor);

@@ -104,16 +104,14 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
 UBOOL FVisibility::DoOverlap(const FBspNode& A, const FBspNode& B) const
 {
     static constexpr FLOAT Tolerance = 0.1f;
-    const auto GetCorner = [this](const FBspNode& Node, INT i) -> const FVector&
-    { return Model.Points(Model.Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
     // Returns the least and the greatest distance of a polygon's vertices along an axis
     const auto GetRange = [&](const FBspNode& Node, const FVector& Axis)
     {
-        std::pair<FLOAT, FLOAT> Range(Axis | GetCorner(Node, 0), Axis | GetCorner(Node, 0));
+        std::pair<FLOAT, FLOAT> Range(Axis | Model.GetCorner(Node, 0), Axis | Model.GetCorner(Node, 0));
         for (INT i = 1; i < Node.NumVertices; i++)
         {
-            Range.first = Min(Range.first, Axis | GetCorner(Node, i));
-            Range.second = Max(Range.second, Axis | GetCorner(Node, i));
+            Range.first = Min(Range.first, Axis | Model.GetCorner(Node, i));
+            Range.second = Max(Range.second, Axis | Model.GetCorner(Node, i));
         }
         return Range;
     };
@@ -121,7 +119,7 @@ UBOOL FVisibility::DoOverlap(const FBspNode& A, const FBspNode& B) const
     for (const FBspNode* Node : {&A, &B})
         for (INT i = 0; i < Node->NumVertices; i++)
         {
-            const FVector Axis = Node->Plane ^ (GetCorner(*Node, i + 1) - GetCorner(*Node, i));
+            const FVector Axis = Node->Plane ^ (Model.GetCorner(*Node, i + 1) - Model.GetCorner(*Node, i));
             const auto RangeA = GetRange(A, Axis), RangeB = GetRange(B, Axis);
             if (Min(RangeA.second, RangeB.second) - Max(RangeA.first, RangeB.first) < Tolerance * Axis.Size())
                 return 0;
@@ -165,7 +163,7 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
 
     Seen.NumPoints = Min<INT>(Node.NumVertices, FSeenPolygon::MaxPoints);
     for (INT i = 0; i < Seen.NumPoints; i++)
-        Seen.Points[i] = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint).TransformPointBy(Frame.Coords);
+        Seen.Points[i] = Model.GetCorner(Node, i).TransformPointBy(Frame.Coords);
     const FViewRect Rect = GetRect(Seen) & ZoneRects[Near];
     if (Rect.IsEmpty())
         return;

@@ -317,10 +317,8 @@ private:
                 continue;
             if (OldShares.IsStillValid(Light->Location, Points[i]))
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
-            else if (const FLOAT Share = GetLightShare(
-                         Light, Point, GetLitNormal(Light, Point, Grid.WorldNormal, Grid.PolyFlags));
-                     Share > 0.f &&
-                     HasLightPath(Level, Source, GetRayEnd(Light, Point, Grid.WorldNormal, Grid.PolyFlags)))
+            else if (const FLOAT Share = Grid.Surface.GetShare(Light, Point);
+                     Share > 0.f && HasLightPath(Level, Source, Grid.Surface.GetRayEnd(Light, Point)))
                 Shares[i] = BYTE(appRound(255.f * Share));
             IsSeen |= Shares[i];
         }
@@ -438,7 +436,7 @@ private:
                 const FBspNode& Node = Model->Nodes(iNode);
                 std::vector<FVector>& Corners = Polygons.emplace_back();
                 for (INT j = 0; j < Node.NumVertices; j++)
-                    Corners.push_back(Model->Points(Model->Verts(Node.iFirstVert + j).iPoint));
+                    Corners.push_back(Model->GetCorner(Node, j));
             }
             FSurfaceLighter Lighter(*Level, FSurfaceGrid(GMath.UnitCoords, Model->Vectors(Surf.iNormal),
                                                          Surf.PolyFlags, std::move(Polygons)));

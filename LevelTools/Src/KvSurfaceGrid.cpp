@@ -1,12 +1,10 @@
 #include "KvSurfaceGrid.h"
 #include <algorithm>
 #include <cmath>
-#include "World/KvLightPath.h"
 
 FSurfaceGrid::FSurfaceGrid(const FCoords& InWorld, const FVector& InNormal, DWORD InPolyFlags,
                            std::vector<std::vector<FVector>> InPolygons)
-    : WorldNormal(InNormal.TransformVectorBy(InWorld.Inverse().Transpose()).SafeNormal())
-    , PolyFlags(InPolyFlags)
+    : Surface{InNormal.TransformVectorBy(InWorld.Inverse().Transpose()).SafeNormal(), InPolyFlags}
     , World(InWorld)
     , Normal(InNormal)
     , Polygons(std::move(InPolygons))
@@ -20,7 +18,7 @@ FSurfaceGrid::FSurfaceGrid(const FCoords& InWorld, const FVector& InNormal, DWOR
             Flat += FVector(Corner | U, Corner | V, Corner | Normal);
         }
     Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-    FLOAT Step = PolyFlags & PF_HighShadowDetail ? 16.f : PolyFlags & PF_LowShadowDetail ? 64.f : 32.f;
+    FLOAT Step = InPolyFlags & PF_HighShadowDetail ? 16.f : InPolyFlags & PF_LowShadowDetail ? 64.f : 32.f;
     // Returns the number of grid points in a range, if they are Step units apart. The loop below enlarges
     // Step until the light map is small enough. Before that, the number can be too large for an INT, so
     // the result is a floating-point number.
@@ -105,9 +103,9 @@ FVector FSurfaceGrid::MoveInside(FVector Point, const std::vector<FVector>& Corn
 // Returns whether light can reach a point in front of the surface. Banners can also be lit from behind.
 UBOOL FSurfaceGrid::IsOpen(const ULevel& Level, const FVector& Point) const
 {
-    const FVector Behind = Point - WorldNormal * 2.f;
+    const FVector Behind = Point - Surface.Normal * 2.f;
     return HasLightPath(Level, Point, Point) ||
-           ((PolyFlags & PF_TwoSided) && HasLightPath(Level, Behind, Behind));
+           ((Surface.PolyFlags & PF_TwoSided) && HasLightPath(Level, Behind, Behind));
 }
 UBOOL FSurfaceGrid::IsInside(const FVector& Point) const
 {
@@ -125,7 +123,7 @@ void FSurfaceGrid::MoveToOpenSpace(const ULevel& Level, FPoint& Point) const
     const FVector OnSurface = Point.Location;
     const auto Beside = [&](FLOAT i, FLOAT j) { return OnSurface + U * (StepU * i) + V * (StepV * j); };
     const auto ToWorld = [&](const FVector& Position)
-    { return Position.TransformPointBy(World) + WorldNormal; };
+    { return Position.TransformPointBy(World) + Surface.Normal; };
     Point.Location = ToWorld(OnSurface);
     if (IsOpen(Level, Point.Location))
         return;

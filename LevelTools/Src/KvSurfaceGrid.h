@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <vector>
 #include "Engine.h"
+#include "World/KvLightPath.h"
 
 // The points of a surface's light map. They form a grid on the surface's plane, which covers the whole rectangle around the
 // surface.
@@ -27,11 +28,11 @@ public:
     };
     std::vector<FPoint> FindPoints(const ULevel& Level) const;
 
-    FVector Origin, WorldNormal;
+    FLitSurface Surface; // in world coordinates
+    FVector Origin;
     FLOAT StepU = 0, StepV = 0; // distances between neighbouring points
     INT NumU = 0, NumV = 0;
     FBox Bounds{0}; // the surface's bounding box in world coordinates
-    DWORD PolyFlags;
 
 private:
     void AddPoints(std::vector<FPoint>& Points, const std::vector<FVector>& Corners) const;

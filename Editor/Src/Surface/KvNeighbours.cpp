@@ -13,11 +13,7 @@ static std::vector<FEdge> GetEdges(const UModel* Model)
     std::vector<FEdge> Edges;
     for (const FBspNode& Node : Model->Nodes)
         for (INT i = 0; i < Node.NumVertices && Model->Surfs(Node.iSurf).Actor; i++)
-        {
-            const auto At = [&](INT k)
-            { return Model->Points(Model->Verts(Node.iFirstVert + k % Node.NumVertices).iPoint); };
-            Edges.push_back({Node.iSurf, At(i), At(i + 1)});
-        }
+            Edges.push_back({Node.iSurf, Model->GetCorner(Node, i), Model->GetCorner(Node, i + 1)});
     return Edges;
 }
 

@@ -151,11 +151,8 @@ void DrawActorIcons(const UEditorEngine& Editor, FSceneNode* Frame)
         if (!NeedsIcon(Viewport, Actor) || !Projection.Shows(Actor->Location))
             continue;
         const FActorIcon& Icon = FindIcon(Actor);
-        if (Viewport->HitTesting)
-            Viewport->PushHit(HActor(Actor), sizeof(HActor));
+        const FHitScope Hit(Viewport, HActor(Actor));
         DrawActorIcon(Frame, Icon, Actor->bSelected ? ColorOfSelected : Icon.Color,
                       Projection.ToPicture(Actor->Location));
-        if (Viewport->HitTesting)
-            Viewport->PopHit(0);
     }
 }

@@ -74,12 +74,9 @@ void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
 static void DrawBrush(FSceneNode* Frame, AActor* Brush, const FVector& Color)
 {
     UViewport* Viewport = Frame->Viewport;
-    if (Viewport->HitTesting)
-        Viewport->PushHit(HActor(Brush), sizeof(HActor));
+    const FHitScope Hit(Viewport, HActor(Brush));
     ForEachEdge(Brush, [&](const FVector& From, const FVector& To)
                 { Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, To); });
-    if (Viewport->HitTesting)
-        Viewport->PopHit(0);
 }
 
 // Draws the builder brush and the selected brushes, also through walls: users place new rooms in solid space,

@@ -27,12 +27,12 @@ static UBOOL IsOnPolygon(const UModel& Model, const FBspNode& Node, const FVecto
 {
     if (std::abs(Node.Plane.PlaneDot(Point)) > Near)
         return 0;
-    const auto GetVertex = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };
     // the smallest and the greatest distance from an edge: positive on one side of it, negative on the other
     FLOAT Least = 0, Most = 0;
     for (INT i = 0; i < Node.NumVertices; i++)
     {
-        const FVector From = GetVertex(i), Edge = (GetVertex((i + 1) % Node.NumVertices) - From).SafeNormal();
+        const FVector From = Model.GetCorner(Node, i),
+                      Edge = (Model.GetCorner(Node, i + 1) - From).SafeNormal();
         const FLOAT Distance = (Edge ^ (Point - From)) | FVector(Node.Plane);
         Least = Min(Least, Distance);
         Most = Max(Most, Distance);

@@ -90,12 +90,8 @@ static UBOOL IsSelectionShown(const FViewProjection& Projection, const UModel* M
 {
     for (const FBspNode& Node : Model->Nodes)
         for (INT i = 0; i < Node.NumVertices && IsSelected(Model->Surfs(Node.iSurf)); i++)
-        {
-            const auto At = [&](INT k)
-            { return Model->Points(Model->Verts(Node.iFirstVert + k % Node.NumVertices).iPoint); };
-            if (Projection.Shows(At(i), At(i + 1)))
+            if (Projection.Shows(Model->GetCorner(Node, i), Model->GetCorner(Node, i + 1)))
                 return 1;
-        }
     return 0;
 }
 

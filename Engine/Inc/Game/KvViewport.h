@@ -135,3 +135,25 @@ protected:
     UViewport();
 };
 static_assert(sizeof(UViewport) == 260);
+
+// During a hit test, everything drawn while this object exists belongs to the hit proxy.
+class FHitScope
+{
+public:
+    template<class T>
+    FHitScope(UViewport* InViewport, const T& Hit) : Viewport(InViewport->HitTesting ? InViewport : nullptr)
+    {
+        if (Viewport)
+            Viewport->PushHit(Hit, sizeof(Hit));
+    }
+    ~FHitScope()
+    {
+        if (Viewport)
+            Viewport->PopHit(0);
+    }
+    FHitScope(const FHitScope&) = delete;
+    FHitScope& operator=(const FHitScope&) = delete;
+
+private:
+    UViewport* Viewport;
+};

@@ -1,7 +1,10 @@
 #pragma once
 // Decals: textures that are projected onto surfaces, such as bullet holes.
 
+#include <vector>
 #include "Actor/KvActor.h"
+
+struct FDecal;
 
 // A decal on the level's surfaces. SurfList has the indices of these surfaces. Each of them stores an FDecal
 // for this actor.
@@ -25,3 +28,13 @@ private:
     void SpreadFrom(INT iSurf, const FVector Corners[4]);
 };
 static_assert(sizeof(ADecal) == 704);
+
+struct FDecalPoint
+{
+    FVector Location;
+    FLOAT U, V; // texture coordinates in the decal, from 0 to 1
+};
+
+// Returns the part of a decal that lies on a BSP node's polygon; empty if they don't overlap. Touching an edge doesn't
+// count.
+ENGINE_API std::vector<FDecalPoint> ClipDecal(const UModel& Model, const FDecal& Decal, INT iNode);

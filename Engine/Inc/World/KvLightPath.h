@@ -13,16 +13,27 @@ inline FVector GetLightSource(const ULevel& Level, const AActor* Light)
     return FindOpenPoint(Level, Light->Location, FVector(1.f));
 }
 
-// Returns the normal with which a light shines on a surface. A surface that is visible from both sides, such as a
-// banner, has only one light map, so light from behind counts like light from the front. This doesn't apply to
-// portals: lamps in a pool would light up the water's surface and hide the ground.
-ENGINE_API FVector GetLitNormal(const AActor* Light, const FVector& Point, const FVector& Normal,
-                                DWORD PolyFlags);
+// A surface on which light falls. Points on it are given by the points one unit in front of them, so that the surface
+// doesn't shadow them.
+//
+// A surface that is visible from both sides, such as a banner, has only one light map, so light from behind counts like
+// light from the front. This doesn't apply to portals: lamps in a pool would light up the water's surface and hide the
+// ground.
+struct ENGINE_API FLitSurface
+{
+    FVector Normal; // a unit vector
+    DWORD PolyFlags;
 
-// Returns the point at which a light's ray to a surface ends. Point is one unit in front of the surface, along Normal.
-// If the light shines on the back, the ray ends one unit behind the surface: a banner can hang on a wall and face it.
-ENGINE_API FVector GetRayEnd(const AActor* Light, const FVector& Point, const FVector& Normal,
-                             DWORD PolyFlags);
+    // Returns how much of a light arrives at a point if nothing is in between.
+    FLOAT GetShare(AActor* Light, const FVector& Point) const;
+    // Returns where the light's ray to a point ends. If the light shines on the back, this is one unit behind the surface:
+    // a banner can hang on a wall and face it.
+    FVector GetRayEnd(const AActor* Light, const FVector& Point) const;
+
+private:
+    FVector GetLitNormal(const AActor* Light,
+                         const FVector& Point) const; // the normal of the side that the light shines on
+};
 
 // Returns whether light gets from one point to another. Walls and movers stop it. Invisible and transparent
 // brushes let it pass, although they are solid.

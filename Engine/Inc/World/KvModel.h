@@ -219,6 +219,11 @@ public:
     void ModifySelectedSurfs(UBOOL UpdateBrushPoly);
 
     // Functions for drawing and light maps
+    // Returns a corner of a BSP node's polygon. The number after the last corner gives the first one again.
+    const FVector& GetCorner(const FBspNode& Node, INT i) const
+    {
+        return Points(Verts(Node.iFirstVert + (i < Node.NumVertices ? i : 0)).iPoint);
+    }
     UBOOL PotentiallyVisible(INT iLeaf0, INT iLeaf1) const { return 1; }
     const FLightMapIndex* GetLightMapIndex(INT iSurf) const;
     // Returns one light's part of a light map: one byte for each grid point, the share of the light that

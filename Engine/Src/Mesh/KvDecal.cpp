@@ -40,57 +40,50 @@ static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
 
 // ---- Clipping against BSP nodes ----------------------------------------------------------------------------
 
-// A decal's polygon while it is being clipped
-struct FClippedPolygon
+// Keeps only the part of a polygon in front of the plane Edge.
+static std::vector<FDecalPoint> Clip(const std::vector<FDecalPoint>& Points, const FPlane& Edge)
 {
-    static constexpr INT MAX_FINAL_VERTICES = 24;
-    FVector Points[MAX_FINAL_VERTICES];
-    INT NumPts = 0;
-
-    void Add(const FVector& Point)
+    std::vector<FDecalPoint> Kept;
+    for (size_t i = 0; i < Points.size(); i++)
     {
-        checktext(NumPts < MAX_FINAL_VERTICES, "NumPts < FBspNode::MAX_FINAL_VERTICES");
-        Points[NumPts++] = Point;
-    }
-    // Clips the decal's polygon: keeps only the part in front of the plane Edge.
-    void Clip(const FPlane& Edge)
-    {
-        const FClippedPolygon Old = *this;
-        NumPts = 0;
-        for (INT i = 0; i < Old.NumPts; i++)
+        const FDecalPoint &P = Points[i], &Next = Points[(i + 1) % Points.size()];
+        const FLOAT Here = Edge.PlaneDot(P.Location), There = Edge.PlaneDot(Next.Location);
+        if (Here >= 0)
+            Kept.push_back(P);
+        if ((Here > 0 && There < 0) || (Here < 0 && There > 0))
         {
-            const FVector &Point = Old.Points[i], &Next = Old.Points[(i + 1) % Old.NumPts];
-            const FLOAT Here = Edge.PlaneDot(Point), There = Edge.PlaneDot(Next);
-            if (Here >= 0)
-                Add(Point);
-            if ((Here > 0 && There < 0) || (Here < 0 && There > 0))
-                Add(Point + (Next - Point) * (Here / (Here - There)));
+            const FLOAT Part = Here / (Here - There);
+            Kept.push_back({P.Location + (Next.Location - P.Location) * Part, P.U + (Next.U - P.U) * Part,
+                            P.V + (Next.V - P.V) * Part});
         }
     }
-};
+    return Kept;
+}
 
-// Lists the surface's BSP nodes that the decal overlaps. Touching an edge doesn't count.
-static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& Decal)
+std::vector<FDecalPoint> ClipDecal(const UModel& Model, const FDecal& Decal, INT iNode)
+{
+    guard(ClipDecal);
+    const FBspNode& Node = Model.Nodes(iNode);
+    const FVector& Normal = Model.Vectors(Model.Surfs(Node.iSurf).iNormal);
+    std::vector<FDecalPoint> Points;
+    for (INT i = 0; i < 4 && Node.NumVertices; i++)
+        Points.push_back({Decal.Vertices[i], i == 1 || i == 2 ? 1.f : 0.f, i >= 2 ? 1.f : 0.f});
+    for (INT i = 0; i < Node.NumVertices && Points.size() >= 3; i++)
+    {
+        const FVector &Corner = Model.GetCorner(Node, i), &Next = Model.GetCorner(Node, i + 1);
+        Points = Clip(Points, FPlane(Corner, Normal ^ (Next - Corner)));
+    }
+    return Points.size() >= 3 ? Points : std::vector<FDecalPoint>();
+    unguard;
+}
+
+// Lists the surface's BSP nodes that the decal overlaps.
+static void CalcClippedNodes(const UModel& Model, const FBspSurf& Surf, FDecal& Decal)
 {
     guard(CalcClippedNodes);
-    const FVector& Normal = Model->Vectors(Surf.iNormal);
     for (const INT iNode : Surf.Nodes)
-    {
-        const FBspNode& Node = Model->Nodes(iNode);
-        const auto Corner = [&](INT i) -> const FVector&
-        { return Model->Points(Model->Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
-        FClippedPolygon Polygon;
-        for (const FVector& Point : Decal.Vertices)
-            Polygon.Add(Point);
-        for (INT i = 0; i < Node.NumVertices && Polygon.NumPts; i++)
-        {
-            Polygon.Clip(FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
-            if (Polygon.NumPts < 3)
-                Polygon.NumPts = 0;
-        }
-        if (Node.NumVertices && Polygon.NumPts)
+        if (!ClipDecal(Model, Decal, iNode).empty())
             Decal.Nodes.AddItem(iNode);
-    }
     unguard;
 }
 
@@ -161,7 +154,7 @@ UTexture* ADecal::Attach(FLOAT TraceDistance, FVector Direction)
                                 Middle - First * HalfDiagonal, Middle - Second * HalfDiagonal};
     FDecal& Decal = Surf.Decals(AddTo(iSurf));
     std::copy(Corners, Corners + 4, Decal.Vertices);
-    CalcClippedNodes(Model, Surf, Decal);
+    CalcClippedNodes(*Model, Surf, Decal);
     SpreadFrom(iSurf, Corners);
     return Surf.Texture;
     unguard;
@@ -198,7 +191,7 @@ void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
             const FLOAT Change = ((Corners[k] - Along).Size() - (Corners[k] - Across).Size()) / Cosine;
             Decal.Vertices[k] = Across - (Across - Along).SafeNormal() * Change;
         }
-        CalcClippedNodes(Model, Other, Decal);
+        CalcClippedNodes(*Model, Other, Decal);
     }
 }
 

@@ -5,12 +5,11 @@
 // Returns whether a point lies in a BSP node's polygon. Vertices can be in either order.
 static UBOOL IsInPolygon(const UModel& Model, const FBspNode& Node, const FVector& Point, FLOAT Tolerance)
 {
-    const auto Corner = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };
     FLOAT Sign = 1.f;
-    FVector Last = Corner(Node.NumVertices - 1);
+    FVector Last = Model.GetCorner(Node, Node.NumVertices - 1);
     for (INT i = 0; i < Node.NumVertices; i++)
     {
-        const FVector Next = Corner(i);
+        const FVector Next = Model.GetCorner(Node, i);
         FVector Inside = Node.Plane ^ (Next - Last);
         Inside.Normalize();
         if (((Point - Next) | Inside) * Sign < -Tolerance)

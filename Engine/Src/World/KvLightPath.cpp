@@ -79,13 +79,18 @@ FVector FindOpenPoint(const ULevel& Level, const FVector& Point, const FVector& 
     unguard;
 }
 
-FVector GetLitNormal(const AActor* Light, const FVector& Point, const FVector& Normal, DWORD PolyFlags)
+FVector FLitSurface::GetLitNormal(const AActor* Light, const FVector& Point) const
 {
     const UBOOL bFromBehind = ((Light->Location - Point) | Normal) < 0.f;
     return bFromBehind && (PolyFlags & (PF_TwoSided | PF_Portal)) == PF_TwoSided ? -Normal : Normal;
 }
 
-FVector GetRayEnd(const AActor* Light, const FVector& Point, const FVector& Normal, DWORD PolyFlags)
+FLOAT FLitSurface::GetShare(AActor* Light, const FVector& Point) const
 {
-    return Point - Normal + GetLitNormal(Light, Point, Normal, PolyFlags);
+    return GetLightShare(Light, Point, GetLitNormal(Light, Point));
+}
+
+FVector FLitSurface::GetRayEnd(const AActor* Light, const FVector& Point) const
+{
+    return Point - Normal + GetLitNormal(Light, Point);
 }
