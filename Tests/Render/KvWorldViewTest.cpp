@@ -36,6 +36,60 @@ protected:
     }
     void BuildWorld() { BuildModel(Level->Model, Brushes); }
 
+    // Adds a sheet, a single polygon, whose front faces in the direction Facing.
+    void AddSheet(const TArray<FVector>& Corners, const FVector& Facing, UTexture* Texture,
+                  DWORD PolyFlags = 0)
+    {
+        TArray<FPoly> Sheet = MakePrism(Corners, FVector(0.f));
+        if ((Sheet(0).Normal | Facing) < 0)
+            Sheet(0).Reverse();
+        Sheet(0).Texture = Texture;
+        Add(Sheet, PF_NotSolid | PolyFlags);
+    }
+    // Returns a rectangle on a plane across the X axis.
+    static TArray<FVector> Upright(FLOAT X, FLOAT MinY, FLOAT MaxY, FLOAT MinZ, FLOAT MaxZ)
+    {
+        TArray<FVector> Corners;
+        for (const FVector& Corner :
+             {FVector(X, MinY, MinZ), FVector(X, MaxY, MinZ), FVector(X, MaxY, MaxZ), FVector(X, MinY, MaxZ)})
+            Corners.AddItem(Corner);
+        return Corners;
+    }
+    void AddDecal(FBspSurf& Surf, const TArray<FVector>& Corners, DWORD Color)
+    {
+        FDecal& Decal = Surf.Decals(Surf.Decals.AddZeroed());
+        Decal.Actor = new (Package) ADecal;
+        Decal.Actor->Texture = MakePlainTexture(Color);
+        Decal.Nodes = Surf.Nodes;
+        std::copy_n(Corners.GetData(), 4, Decal.Vertices);
+    }
+    // Adds a mover in the shape of a box.
+    AMover* AddMover(const FVector& Location, const FVector& HalfSize, DWORD Color)
+    {
+        AMover* Mover = new (Package) AMover;
+        Mover->XLevel = Level;
+        Mover->Level = LevelInfo;
+        Mover->Brush = new (Package) UModel(Mover, 1);
+        for (FPoly& Poly : MakeBox(-HalfSize, HalfSize))
+        {
+            Poly.Texture = MakePlainTexture(Color);
+            Mover->Brush->Polys->PolyArray.AddItem(Poly);
+        }
+        Mover->Location = Location;
+        BuildMover(Mover);
+        Level->Actors.AddItem(Mover);
+        return Mover;
+    }
+    // Counts the pixels of a colour in a rectangle of the picture.
+    INT CountPixels(DWORD Color, INT Left, INT Top, INT Right, INT Bottom)
+    {
+        INT Num = 0;
+        for (INT Y = Top; Y < Bottom; Y++)
+            for (INT X = Left; X < Right; X++)
+                Num += GetPixel(X, Y) == Color;
+        return Num;
+    }
+
     ALight* AddLight(const FVector& Location, BYTE Brightness, BYTE Radius)
     {
         ALight* Light = new (Package) ALight;
@@ -130,12 +184,7 @@ TEST_F(FWorldViewTest, ClicksPassThroughDecals)
     const INT iSurf = Click<HBspSurf>(Eye, FRotator(0, 0, 0), 32, 24)(0)->iSurf;
     FBspSurf& Wall = Level->Model->Surfs(iSurf);
     Wall.PolyFlags |= PF_Selected;
-    FDecal& Decal = Wall.Decals(Wall.Decals.AddZeroed());
-    Decal.Actor = new (Package) ADecal;
-    Decal.Actor->Texture = MakePlainTexture(0x123456);
-    Decal.Nodes = Wall.Nodes;
-    const FVector Corners[] = {{512, -50, 14}, {512, 50, 14}, {512, 50, 114}, {512, -50, 114}};
-    std::copy_n(Corners, 4, Decal.Vertices);
+    AddDecal(Wall, Upright(512, -50, 50, 14, 114), 0x123456);
     const TArray<HBspSurf*> Hits = Click<HBspSurf>(Eye, FRotator(0, 0, 0), 32, 24);
     ASSERT_EQ(Hits.Num(), 1);
     EXPECT_EQ(Hits(0)->iSurf, iSurf);
@@ -168,14 +217,8 @@ TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
     Paint();
     const auto Hang = [&](FLOAT Y, DWORD Color, DWORD PolyFlags, UBOOL bFacesWall)
     {
-        TArray<FPoly> Picture = Prism(
-            {FVector(512, Y, 64), FVector(512, Y + 80, 64), FVector(512, Y + 80, 164), FVector(512, Y, 164)},
-            FVector(0.f));
-        ASSERT_EQ(Picture.Num(), 1);
-        if ((Picture(0).Normal.X > 0) != bFacesWall)
-            Picture(0).Reverse();
-        Picture(0).Texture = MakePlainTexture(Color);
-        Add(Picture, PF_NotSolid | PolyFlags);
+        AddSheet(Upright(512, Y, Y + 80, 64, 164), FVector(bFacesWall ? 1 : -1, 0, 0),
+                 MakePlainTexture(Color), PolyFlags);
     };
     Hang(-150, 0x111111, 0, 0);
     Hang(0, 0x222222, 0, 0);
@@ -184,17 +227,9 @@ TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
     BuildWorld();
     SetSize(512, 384);
     DrawView(FVector(0, 0, 114), FRotator(0, 0, 0));
-    const auto CountPixels = [&](DWORD Color)
-    {
-        INT Num = 0;
-        for (INT Y = 0; Y < 384; Y++)
-            for (INT X = 0; X < 512; X++)
-                Num += GetPixel(X, Y) == Color;
-        return Num;
-    };
     for (const DWORD Color : {0x111111, 0x222222, 0x333333}) // 80 x 100 units, 2 units a pixel
-        EXPECT_NEAR(CountPixels(Color), 2000, 100) << Color;
-    EXPECT_EQ(CountPixels(0x444444), 0);
+        EXPECT_NEAR(CountPixels(Color, 0, 0, 512, 384), 2000, 100) << Color;
+    EXPECT_EQ(CountPixels(0x444444, 0, 0, 512, 384), 0);
 }
 
 // In the distance, a bar of the fence and the gap beside it are smaller than a pixel, as are the wires of a mesh. The
@@ -222,11 +257,7 @@ TEST_F(FWorldViewTest, DistantFencesHaveGaps)
         Bars->CreateMips(1, 1);
         Bars->bContentChanged = 1;
         DrawView(FVector(-500, 0, 128), FRotator(0, 0, 0));
-        INT NumSeen = 0;
-        for (INT Y = 20; Y < 28; Y++)
-            for (INT X = 24; X < 40; X++)
-                NumSeen += GetPixel(X, Y) == East;
-        return NumSeen;
+        return CountPixels(East, 24, 20, 40, 28);
     };
     EXPECT_NEAR(CountGaps([](INT U, INT V) -> UBOOL { return (U & 8) != 0; }), 64, 32);
     EXPECT_NEAR(
@@ -239,22 +270,13 @@ TEST_F(FWorldViewTest, MirrorsHangOnTheirWall)
 {
     CutRoom();
     Paint();
-    TArray<FPoly> Glass =
-        Prism({FVector(512, -40, 64), FVector(512, 40, 64), FVector(512, 40, 164), FVector(512, -40, 164)},
-              FVector(0.f));
-    if (Glass(0).Normal.X > 0)
-        Glass(0).Reverse();
-    Add(Glass, PF_NotSolid | PF_Mirror);
+    AddSheet(Upright(512, -40, 40, 64, 164), FVector(-1, 0, 0), nullptr, PF_Mirror);
     BuildWorld();
     SetSize(512, 384);
     for (const FVector& Eye : {FVector(300, 0, 114), FVector(310, 97, 130), FVector(333, -171, 99)})
     {
         DrawView(Eye, (FVector(512, 0, 114) - Eye).Rotation());
-        INT NumHidden = 0;
-        for (INT Y = 150; Y < 230; Y++)
-            for (INT X = 230; X < 280; X++)
-                NumHidden += GetPixel(X, Y) == East;
-        EXPECT_EQ(NumHidden, 0) << Eye.Y;
+        EXPECT_EQ(CountPixels(East, 230, 150, 280, 230), 0) << Eye.Y;
     }
 }
 
@@ -263,15 +285,9 @@ TEST_F(FWorldViewTest, SignsHangOnBanners)
 {
     CutRoom();
     Paint();
-    const auto Hang = [&](FLOAT Half, DWORD Color)
-    {
-        TArray<FPoly> Sheet = Prism({FVector(512, -Half, 114 - Half), FVector(512, Half, 114 - Half),
-                                     FVector(512, Half, 114 + Half), FVector(512, -Half, 114 + Half)},
-                                    FVector(0.f));
-        if (Sheet(0).Normal.X > 0)
-            Sheet(0).Reverse();
-        Sheet(0).Texture = MakePlainTexture(Color);
-        Add(Sheet, PF_NotSolid);
+    const auto Hang = [&](FLOAT Half, DWORD Color) {
+        AddSheet(Upright(512, -Half, Half, 114 - Half, 114 + Half), FVector(-1, 0, 0),
+                 MakePlainTexture(Color));
     };
     for (const FLOAT Half : {70.f, 65.f, 60.f, 55.f, 50.f})
         Hang(Half, 0x111111);
@@ -281,11 +297,7 @@ TEST_F(FWorldViewTest, SignsHangOnBanners)
     for (const FVector& Eye : {FVector(300, 0, 114), FVector(310, 97, 130), FVector(333, -171, 99)})
     {
         DrawView(Eye, (FVector(512, 0, 114) - Eye).Rotation());
-        INT NumHidden = 0;
-        for (INT Y = 160; Y < 220; Y++)
-            for (INT X = 235; X < 275; X++)
-                NumHidden += GetPixel(X, Y) != 0x222222;
-        EXPECT_EQ(NumHidden, 0) << Eye.Y;
+        EXPECT_EQ(CountPixels(0x222222, 235, 160, 275, 220), 40 * 60) << Eye.Y;
     }
 }
 
@@ -297,13 +309,10 @@ TEST_F(FWorldViewTest, RunesLieOnCarpets)
     Paint();
     const auto Lay = [&](FLOAT X, FLOAT Half, DWORD Color)
     {
-        TArray<FPoly> Sheet = Prism({FVector(X - Half, -Half, 0), FVector(X + Half, -Half, 0),
-                                     FVector(X + Half, Half, 0), FVector(X - Half, Half, 0)},
-                                    FVector(0.f));
-        if (Sheet(0).Normal.Z < 0)
-            Sheet(0).Reverse();
-        Sheet(0).Texture = MakePlainTexture(Color);
-        Add(Sheet, PF_NotSolid);
+        TArray<FVector> Corners = Upright(0, -Half, Half, -Half, Half);
+        for (FVector& Corner : Corners)
+            Corner = FVector(X + Corner.Z, Corner.Y, 0);
+        AddSheet(Corners, FVector(0, 0, 1), MakePlainTexture(Color));
     };
     for (FLOAT X = -450; X <= 90; X += 60)
         Lay(X, 30, 0x111111);
@@ -313,11 +322,7 @@ TEST_F(FWorldViewTest, RunesLieOnCarpets)
     for (const FVector& Eye : {FVector(-200, -200, 114), FVector(333, -171, 99)})
     {
         DrawView(Eye, (FVector(90, 0, 0) - Eye).Rotation());
-        INT NumHidden = 0;
-        for (INT Y = 187; Y < 197; Y++)
-            for (INT X = 246; X < 266; X++)
-                NumHidden += GetPixel(X, Y) != 0x222222;
-        EXPECT_EQ(NumHidden, 0) << Eye.X;
+        EXPECT_EQ(CountPixels(0x222222, 246, 187, 266, 197), 20 * 10) << Eye.X;
     }
 }
 
@@ -328,30 +333,14 @@ TEST_F(FWorldViewTest, PressedButtonsHideTheirWall)
     CutRoom();
     Paint();
     BuildWorld();
-    AMover* Button = new (Package) AMover;
-    Button->XLevel = Level;
-    Button->Level = LevelInfo;
-    Button->Brush = new (Package) UModel(Button, 1);
-    for (FPoly& Poly : MakeBox(FVector(-8, -60, -60), FVector(8, 60, 60)))
-    {
-        Poly.Texture = MakePlainTexture(0x111111);
-        Button->Brush->Polys->PolyArray.AddItem(Poly);
-    }
-    Button->Location = FVector(520, 0, 128);
-    BuildMover(Button);
-    Level->Actors.AddItem(Button);
+    const AMover* Button = AddMover(FVector(520, 0, 128), FVector(8, 60, 60), 0x111111);
     Level->BrushTracker = GNewBrushTracker(Level);
     FBspSurf* Front = nullptr;
     for (FBspSurf& Surf : Level->Model->Surfs)
         if (Surf.Actor == Button && Level->Model->Vectors(Surf.iNormal).X < -0.9f)
             Front = &Surf;
     ASSERT_TRUE(Front);
-    FDecal& Mark = Front->Decals(Front->Decals.AddZeroed());
-    Mark.Actor = new (Package) ADecal;
-    Mark.Actor->Texture = MakePlainTexture(0x222222);
-    Mark.Nodes = Front->Nodes;
-    const FVector Corners[] = {{512, -20, 108}, {512, 20, 108}, {512, 20, 148}, {512, -20, 148}};
-    std::copy_n(Corners, 4, Mark.Vertices);
+    AddDecal(*Front, Upright(512, -20, 20, 108, 148), 0x222222);
 
     SetSize(512, 384);
     for (const FLOAT Y : {-300.f, -100.f, 50.f, 333.f})
@@ -418,12 +407,7 @@ TEST_F(FWorldViewTest, MarksStayOnMirrors)
     BuildWorld();
     FBspSurf& Glass =
         Level->Model->Surfs(Click<HBspSurf>(FVector(0, 0, 64), FRotator(0, 0, 0), 32, 24)(0)->iSurf);
-    FDecal& Decal = Glass.Decals(Glass.Decals.AddZeroed());
-    Decal.Actor = new (Package) ADecal;
-    Decal.Actor->Texture = MakePlainTexture(0x123456);
-    Decal.Nodes = Glass.Nodes;
-    const FVector Corners[] = {{512, -50, 14}, {512, 50, 14}, {512, 50, 114}, {512, -50, 114}};
-    std::copy_n(Corners, 4, Decal.Vertices);
+    AddDecal(Glass, Upright(512, -50, 50, 14, 114), 0x123456);
     DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
     EXPECT_EQ(GetPixel(32, 24), 0x123456u);
     EXPECT_NE(GetPixel(5, 24), 0x123456u);
@@ -536,9 +520,7 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
 TEST_F(FWorldViewTest, BannersAreLitFromBothSides)
 {
     CutRoom();
-    Add(Prism({FVector(0, -100, 0), FVector(0, 100, 0), FVector(0, 100, 200), FVector(0, -100, 200)},
-              FVector(0.f)),
-        PF_NotSolid | PF_TwoSided);
+    AddSheet(Upright(0, -100, 100, 0, 200), FVector(1, 0, 0), nullptr, PF_TwoSided);
     BuildWorld();
     for (const UBOOL bStatic : {1, 0})
         for (const FLOAT X : {-200.f, 200.f})
@@ -559,12 +541,7 @@ TEST_F(FWorldViewTest, BannersAreLitFromBothSides)
 TEST_F(FWorldViewTest, ABannerThatFacesItsWallIsLit)
 {
     CutRoom();
-    TArray<FPoly> Banner =
-        Prism({FVector(512, -100, 0), FVector(512, 100, 0), FVector(512, 100, 200), FVector(512, -100, 200)},
-              FVector(0.f));
-    if (Banner(0).Normal.X < 0)
-        Banner(0).Reverse();
-    Add(Banner, PF_NotSolid | PF_TwoSided);
+    AddSheet(Upright(512, -100, 100, 0, 200), FVector(1, 0, 0), nullptr, PF_TwoSided);
     BuildWorld();
     for (const UBOOL bStatic : {1, 0})
     {
@@ -604,17 +581,7 @@ TEST_F(FWorldViewTest, MachinesInsideInvisibleHullsAreSeen)
     Paint();
     Add(MakeBox(FVector(-100, -100, 0), FVector(100, 100, 200)), PF_Semisolid | PF_Invisible);
     BuildWorld();
-    AMover* Machine = new (Package) AMover;
-    Machine->XLevel = Level;
-    Machine->Level = LevelInfo;
-    Machine->Brush = new (Package) UModel(Machine, 1);
-    for (FPoly& Poly : MakeBox(FVector(-30, -30, -30), FVector(30, 30, 30)))
-    {
-        Poly.Texture = MakePlainTexture(0x111111);
-        Machine->Brush->Polys->PolyArray.AddItem(Poly);
-    }
-    BuildMover(Machine);
-    Level->Actors.AddItem(Machine);
+    AMover* Machine = AddMover(FVector(0.f), FVector(30.f), 0x111111);
     Level->BrushTracker = GNewBrushTracker(Level);
     for (const FLOAT Height : {100.f, 60.f})
     {
@@ -639,18 +606,7 @@ TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
 {
     CutRoom();
     BuildWorld();
-    AMover* Door = new (Package) AMover;
-    Door->XLevel = Level;
-    Door->Level = LevelInfo;
-    Door->Brush = new (Package) UModel(Door, 1);
-    for (FPoly& Poly : MakeBox(FVector(-8, -100, -64), FVector(8, 100, 64)))
-    {
-        Poly.Texture = MakePlainTexture(0x808080);
-        Door->Brush->Polys->PolyArray.AddItem(Poly);
-    }
-    Door->Location = FVector(0, 0, 64);
-    BuildMover(Door);
-    Level->Actors.AddItem(Door);
+    AMover* Door = AddMover(FVector(0, 0, 64), FVector(8, 100, 64), 0x808080);
     BuildLights(Level);
     Level->BrushTracker = GNewBrushTracker(Level);
     ALight* Torch = AddLight(FVector(-200, 0, 64), 100, 20);
@@ -851,11 +807,7 @@ TEST_F(FWorldViewTest, DistantCharactersKeepTheirHeads)
     Viewport->Actor->Wideness = Viewport->Actor->Fatness = 128;
     Viewport->Actor->LodBias = 1;
     DrawView(FVector(100, 0, 0), FRotator(0, 0, 0));
-    INT NumHeadPixels = 0;
-    for (INT Y = 0; Y < 48; Y++)
-        for (INT X = 0; X < 64; X++)
-            NumHeadPixels += GetPixel(X, Y) == 0x400000;
-    EXPECT_GT(NumHeadPixels, 12);
+    EXPECT_GT(CountPixels(0x400000, 0, 0, 64, 48), 12);
 }
 
 // A guard behind the viewer looks into the mirror. The handle at the right side of his weapon is on the right there, too.
