@@ -142,36 +142,41 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
-class WINDOW_API WTrackBar : public WControl
+// A control with a thumb that the user moves along a range
+class WINDOW_API WSlider : public WControl
 {
-    KV_WINDOW_CLASS(WTrackBar, "Window")
+    KV_WINDOW_CLASS(WSlider, "Window")
 public:
     using WControl::WControl;
 
     void SetRange(INT Min, INT Max);
-    void SetTicFreq(INT Steps);
-    void SetPos(INT Pos);
+    void SetPos(INT Pos); // sets the position, clamped to the range
     INT GetPos();
 
     FDelegate ChangeDelegate; // called when the user moves the thumb, also during a drag
+};
+
+class WINDOW_API WTrackBar : public WSlider
+{
+    KV_WINDOW_CLASS(WTrackBar, "Window")
+public:
+    using WSlider::WSlider;
+
+    void SetTicFreq(INT Steps);
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
 // A scroll bar with 32-bit positions.
-class WINDOW_API WScrollBar : public WControl
+class WINDOW_API WScrollBar : public WSlider
 {
     KV_WINDOW_CLASS(WScrollBar, "Window")
 public:
-    using WControl::WControl;
+    using WSlider::WSlider;
 
     void SetRange(INT Min, INT Max);   // first and last position; if equal, the scroll bar is disabled
     void SetSteps(INT Line, INT Page); // steps for a click on an arrow, and for a click beside the thumb
-    void SetPos(INT Pos);              // sets the position, clamped to the range
-    INT GetPos();
-
-    FDelegate ChangeDelegate; // called when the user moves the thumb, also during a drag
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;

@@ -5,7 +5,25 @@
 #include <QSlider>
 #include "KvConnect.h"
 
-// Functions of track bars
+// Functions of track bars and scroll bars
+
+void WSlider::SetRange(INT Min, INT Max)
+{
+    if (const TSignalBlockedWidget<QAbstractSlider> Slider(*this); Slider)
+        Slider->setRange(Min, Max);
+}
+
+void WSlider::SetPos(INT Pos)
+{
+    if (const TSignalBlockedWidget<QAbstractSlider> Slider(*this); Slider)
+        Slider->setValue(Pos);
+}
+
+INT WSlider::GetPos()
+{
+    const TSignalBlockedWidget<QAbstractSlider> Slider(*this);
+    return Slider ? Slider->value() : 0;
+}
 
 void* WTrackBar::CreateNative(void* Parent, DWORD Style)
 {
@@ -17,31 +35,11 @@ void* WTrackBar::CreateNative(void* Parent, DWORD Style)
     return Slider;
 }
 
-void WTrackBar::SetRange(INT Min, INT Max)
-{
-    if (const TSignalBlockedWidget<QSlider> Slider(*this); Slider)
-        Slider->setRange(Min, Max);
-}
-
 void WTrackBar::SetTicFreq(INT Steps)
 {
     if (const TSignalBlockedWidget<QSlider> Slider(*this); Slider)
         Slider->setTickInterval(Steps);
 }
-
-void WTrackBar::SetPos(INT Pos)
-{
-    if (const TSignalBlockedWidget<QSlider> Slider(*this); Slider)
-        Slider->setValue(Pos);
-}
-
-INT WTrackBar::GetPos()
-{
-    const TSignalBlockedWidget<QSlider> Slider(*this);
-    return Slider ? Slider->value() : 0;
-}
-
-// Functions of scroll bars
 
 void* WScrollBar::CreateNative(void* Parent, DWORD Style)
 {
@@ -59,11 +57,8 @@ void* WVScrollBar::CreateNative(void* Parent, DWORD Style)
 
 void WScrollBar::SetRange(INT Min, INT Max)
 {
-    if (const TSignalBlockedWidget<QScrollBar> Bar(*this); Bar)
-    {
-        Bar->setRange(Min, Max);
-        Bar->setEnabled(Min < Max);
-    }
+    WSlider::SetRange(Min, Max);
+    EnableWindow(Min < Max);
 }
 
 void WScrollBar::SetSteps(INT Line, INT Page)
@@ -73,18 +68,6 @@ void WScrollBar::SetSteps(INT Line, INT Page)
         Bar->setSingleStep(Line);
         Bar->setPageStep(Page);
     }
-}
-
-void WScrollBar::SetPos(INT Pos)
-{
-    if (const TSignalBlockedWidget<QScrollBar> Bar(*this); Bar)
-        Bar->setValue(Pos);
-}
-
-INT WScrollBar::GetPos()
-{
-    const TSignalBlockedWidget<QScrollBar> Bar(*this);
-    return Bar ? Bar->value() : 0;
 }
 
 // Functions of progress bars

@@ -13,17 +13,7 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
     Box->setProperty("Sorted", bool(Style & LIST_Sorted));
     // A click gives focus only to editable boxes.
     Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus : Qt::TabFocus);
-    const auto Choose = [](WWindow& Window)
-    {
-        const FDelegate Handler = static_cast<WComboBox&>(Window).SelectionChangeDelegate;
-        Handler();
-    };
-    QObject::connect(Box, &QComboBox::activated, Box,
-                     [=]
-                     {
-                         if (Box->IsPicking())
-                             FNative::Dispatch(Box, 0, Choose);
-                     });
+    Box->OnPick = [=] { CallDelegate(Box, &WComboBox::SelectionChangeDelegate); };
     if (Box->lineEdit())
         ConnectSubWidget(Box, Box->lineEdit(), &QLineEdit::returnPressed, &WComboBox::EnterDelegate);
     return Box;

@@ -7,13 +7,22 @@
 #include "KvLists.h"
 #include "KvNative.h"
 
-// QComboBox also emits "activated" for the mouse wheel, for arrow keys in a closed list, and for a typed text
-// that is in the list. This class reports only rows picked in the open list.
+// A combo box that reports only rows picked in the open list. QComboBox also emits "activated" for the mouse wheel, for
+// arrow keys in a closed list, and for a typed text that is in the list.
 class FNativeComboBox : public QComboBox
 {
 public:
-    using QComboBox::QComboBox;
-    UBOOL IsPicking() const { return bPicking; }
+    explicit FNativeComboBox(QWidget* Parent) : QComboBox(Parent)
+    {
+        connect(this, &QComboBox::activated, this,
+                [this]
+                {
+                    if (bPicking)
+                        OnPick();
+                });
+    }
+
+    std::function<void()> OnPick;
 
 protected:
     void hidePopup() override

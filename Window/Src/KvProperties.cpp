@@ -216,14 +216,11 @@ private:
         FNativeComboBox* Box = new FNativeComboBox(Parent);
         for (const FString& Choice : Choices)
             Box->addItem(ToNativeText(*Choice));
-        connect(Box, &QComboBox::activated, this,
-                [=, this]
-                {
-                    if (!Box->IsPicking())
-                        return;
-                    Box->setProperty("Picked", true);
-                    const_cast<FPropertyDelegate*>(this)->Submit();
-                });
+        Box->OnPick = [=, this]
+        {
+            Box->setProperty("Picked", true);
+            const_cast<FPropertyDelegate*>(this)->Submit();
+        };
         return Box;
     }
 

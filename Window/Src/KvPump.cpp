@@ -192,11 +192,7 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
         // The events stay postponed then.
         Gate.DeliverPostponedEvents();
 
-    struct FDepth
-    {
-        FDepth() { PumpDepth++; }
-        ~FDepth() { PumpDepth--; }
-    } Depth;
+    const TScopedValue<INT> Depth(PumpDepth, PumpDepth + 1);
     QCoreApplication::processEvents(Flags);
     if (PumpDepth == 1 && !FNative::IsHandlerRunning())
     {

@@ -103,14 +103,8 @@ protected:
     void mouseReleaseEvent(QMouseEvent* Event) override
     {
         QTreeWidget::mouseReleaseEvent(Event);
-        if (Event->button() != Qt::RightButton)
-            return;
-        FNative::Dispatch(this, Event->type(),
-                          [](WWindow& Window)
-                          {
-                              const FDelegate Handler = static_cast<WTreeView&>(Window).RightClickDelegate;
-                              Handler();
-                          });
+        if (Event->button() == Qt::RightButton)
+            CallDelegate(this, &WTreeView::RightClickDelegate);
     }
 
 private:
