@@ -16,25 +16,17 @@ static void HideLog(const TCHAR* Cmd, FOutputDevice& Ar)
         GLogWindow->Show(0);
 }
 
-static UEngine* FindEngine()
+static UViewport* FindViewport()
 {
     FObjectCursor It(UEngine::StaticClass());
-    return It ? static_cast<UEngine*>(*It) : nullptr;
-}
-
-// Returns the game's window, or null
-static WWindow* FindFirstView()
-{
-    const UEngine* Engine = FindEngine();
-    const UClient* Client = Engine ? Engine->Client : nullptr;
-    return Client && Client->Viewports.Num() ? WWindow::Find(Client->Viewports(0)->GetWindowHandle())
-                                             : nullptr;
+    return It ? static_cast<UEngine*>(*It)->GetFirstViewport() : nullptr;
 }
 
 static void TakeFocus(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (WWindow* View = FindFirstView())
-        View->BringWindowToTop();
+    UViewport* Viewport = FindViewport();
+    if (WWindow* Window = Viewport ? WWindow::Find(Viewport->GetWindowHandle()) : nullptr)
+        Window->BringWindowToTop();
 }
 
 static void RefuseService(const TCHAR* Cmd, FOutputDevice& Ar)
@@ -82,9 +74,8 @@ static AActor* FindByName(FName Name, const AActor* Player)
 
 static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    const UEngine* Engine = FindEngine();
-    const UClient* Client = Engine ? Engine->Client : nullptr;
-    const AActor* Player = Client && Client->Viewports.Num() ? Client->Viewports(0)->Actor : nullptr;
+    UViewport* Viewport = FindViewport();
+    const AActor* Player = Viewport ? Viewport->Actor : nullptr;
     UClass* Class = nullptr;
     FName Name = NAME_None;
     AActor* Actor = nullptr;
@@ -97,9 +88,8 @@ static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
         Ar.Log(TEXT("Bad or missing class or name"));
         return;
     }
-    const WWindow* View = FindFirstView();
     WObjectProperties* Window = new WObjectProperties(TEXT("EditActor"), 0, TEXT(""), nullptr, 1);
-    Window->OpenWindow(View ? View->hWnd : 0);
+    Window->OpenWindow(Viewport ? Viewport->GetWindowHandle() : 0);
     UObject* Object = Actor;
     Window->Root.SetObjects(&Object, 1);
     Window->Show(1);

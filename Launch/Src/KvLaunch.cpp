@@ -106,9 +106,9 @@ static void WarnWithoutLog()
 static void RunExecFile(UEngine* Engine)
 {
     FString File;
-    if (Parse(appCmdLine(), TEXT("EXEC="), File) && Engine->Client && Engine->Client->Viewports.Num())
-        Engine->Client->Viewports(0)->Exec(*FString::Printf(TEXT("exec \"%s\""), *File),
-                                           GLogWindow ? *static_cast<FOutputDevice*>(GLogWindow) : *GNull);
+    if (UViewport* Viewport = Engine->GetFirstViewport();
+        Viewport && Parse(appCmdLine(), TEXT("EXEC="), File))
+        Viewport->Exec(*FString::Printf(TEXT("exec \"%s\""), *File), *GLogWindow);
 }
 
 static void Play()

@@ -75,20 +75,14 @@ static void FindData()
 
 static void ShowStartupSplash()
 {
-    const TCHAR* Cmd = appCmdLine();
-    if (!GIsEditor && !ParseParam(Cmd, TEXT("LOG")) && !ParseParam(Cmd, TEXT("server")) &&
-        !appStrfind(Cmd, TEXT("TestRenDev")))
+    if (GIsClient && !GIsEditor && !ParseParam(appCmdLine(), TEXT("LOG")))
         ShowSplash(TEXT("..\\Help\\splashint.bmp"));
 }
 
 static UEngine* MakeEngine(UClass* Base)
 {
-    UClass* Class =
-        GIsEditor ? UObject::StaticLoadClass(UEngine::StaticClass(), nullptr,
-                                             TEXT("ini:Engine.Engine.EditorEngine"), nullptr, LOAD_Fatal)
-                  : UObject::StaticLoadClass(UGameEngine::StaticClass(), nullptr,
-                                             TEXT("ini:Engine.Engine.GameEngine"), nullptr, LOAD_Fatal);
-    UEngine* Engine = ConstructObject<UEngine>(Class);
+    UEngine* Engine = GIsEditor ? MakeConfigured<UEngine>(TEXT("EditorEngine"))
+                                : MakeConfigured<UGameEngine>(TEXT("GameEngine"));
     if (Base && !Engine->IsA(Base))
         appFailCast(Engine, Base);
     Engine->Init();

@@ -87,8 +87,18 @@ public:
     virtual void vtPad6() {}
 
     void InitAudio();
+    UViewport* GetFirstViewport() const; // returns null on a server, which has no viewports
 };
 static_assert(sizeof(UEngine) == 120);
+
+// Creates a part of the engine, such as the renderer. The class is a setting in the section Engine.Engine.
+template<class T>
+T* MakeConfigured(const TCHAR* Setting)
+{
+    const FString Name = FString(TEXT("ini:Engine.Engine.")) + Setting;
+    return ConstructObject<T>(
+        UObject::StaticLoadClass(T::StaticClass(), nullptr, *Name, nullptr, LOAD_Fatal));
+}
 
 extern ENGINE_API FMemStack GEngineMem; // memory stack that is emptied after each tick
 extern ENGINE_API FMemCache GCache;     // cache of computed data, such as lit textures

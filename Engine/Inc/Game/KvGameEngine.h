@@ -78,7 +78,6 @@ private:
     void OpenFirstViewport(const FURL& URL);
 
     // Steps of updating the game (Tick) and drawing a frame (Draw)
-    UViewport* GetFirstViewport() const; // returns null on a server, which has no viewports
     UBOOL IsPausedFor(UViewport* Viewport) const;
     void FreeMouseWhilePaused();
     void TickLevels(FLOAT DeltaSeconds);

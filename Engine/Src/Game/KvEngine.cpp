@@ -42,15 +42,18 @@ void UEngine::InitAudio()
     guard(UEngine::InitAudio);
     if (!UseSound || !GIsClient || ParseParam(appCmdLine(), TEXT("NOSOUND")))
         return;
-    UClass* Class = StaticLoadClass(UAudioSubsystem::StaticClass(), nullptr,
-                                    TEXT("ini:Engine.Engine.AudioDevice"), nullptr, LOAD_Fatal);
-    Audio = static_cast<UAudioSubsystem*>(StaticConstructObject(Class, GetTransientPackage()));
+    Audio = MakeConfigured<UAudioSubsystem>(TEXT("AudioDevice"));
     if (!Audio->Init())
     {
         GLog->Log(TEXT("Audio initialization failed."));
         delete std::exchange(Audio, nullptr);
     }
     unguard;
+}
+
+UViewport* UEngine::GetFirstViewport() const
+{
+    return Client && Client->Viewports.Num() ? Client->Viewports(0) : nullptr;
 }
 
 void UEngine::Exit()

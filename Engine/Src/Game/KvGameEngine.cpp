@@ -39,14 +39,6 @@ void UGameEngine::Serialize(FArchive& Ar)
 
 // ---- Start-up ----------------------------------------------------------------------------------------------
 
-// Creates a part of the engine, such as the renderer, as an object of the class that the settings name.
-template<class T>
-static T* MakeConfigured(const TCHAR* Name)
-{
-    UClass* Class = UObject::StaticLoadClass(T::StaticClass(), nullptr, Name, nullptr, LOAD_Fatal);
-    return ConstructObject<T>(Class, UObject::GetTransientPackage(), NAME_None, 0);
-}
-
 void UGameEngine::Init()
 {
     guard(UGameEngine::Init);
@@ -74,9 +66,9 @@ void UGameEngine::Init()
 
 void UGameEngine::InitClient()
 {
-    Client = MakeConfigured<UClient>(TEXT("ini:Engine.Engine.ViewportManager"));
+    Client = MakeConfigured<UClient>(TEXT("ViewportManager"));
     Client->Init(this);
-    Render = MakeConfigured<URenderBase>(TEXT("ini:Engine.Engine.Render"));
+    Render = MakeConfigured<URenderBase>(TEXT("Render"));
     Render->Init(this);
 
     FString Error;
@@ -129,7 +121,7 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
 {
     UInput::StaticInitInput();
     UViewport* Viewport = ReplayViewport = Client->CreateViewport(NAME_None);
-    Viewport->Console = MakeConfigured<UConsole>(TEXT("ini:Engine.Engine.Console"));
+    Viewport->Console = MakeConfigured<UConsole>(TEXT("Console"));
     Viewport->Console->_Init(Viewport);
     // Starts the sound before the player's pawn is created below, because the pawn starts the level's music.
     InitAudio();
@@ -150,16 +142,11 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
 // Returns to the entry level if an error has ended the visit to a server.
 static void LeaveFailedServer(UGameEngine* Game)
 {
-    if (*FVisit::GetError() && Game->Client && Game->Client->Viewports.Num())
-        Game->SetClientTravel(Game->Client->Viewports(0), TEXT("?failed"), 0, TRAVEL_Absolute);
+    if (UViewport* Viewport = Game->GetFirstViewport(); Viewport && *FVisit::GetError())
+        Game->SetClientTravel(Viewport, TEXT("?failed"), 0, TRAVEL_Absolute);
 }
 
 // ---- Frame loop --------------------------------------------------------------------------------------------
-
-UViewport* UGameEngine::GetFirstViewport() const
-{
-    return Client && Client->Viewports.Num() ? Client->Viewports(0) : nullptr;
-}
 
 void UGameEngine::Tick(FLOAT DeltaSeconds)
 {

@@ -216,7 +216,7 @@ void UInput::ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar)
     if (!GIsRunning || !Viewport->Actor)
         return;
     // Converts the input axes to speeds only if time has passed: DeltaSeconds is 0 while the level is paused.
-    const UBOOL IsMoving = DeltaSeconds != -1.f && DeltaSeconds > 0.f;
+    const UBOOL IsMoving = DeltaSeconds > 0.f;
     if (IsMoving)
         for (INT i = 0; i < IK_MAX; i++)
             if (KeyDownTable[i])
@@ -399,11 +399,7 @@ UBOOL UInput::ExecAlias(const TCHAR* Cmd, FOutputDevice& Ar)
         if (Alias.Alias != Found)
             continue;
         guard(ExecAlias);
-        struct FRun
-        {
-            FRun() { IsRunning = 1; }
-            ~FRun() { IsRunning = 0; }
-        } Run;
+        const TScopedValue<UBOOL> Scope(IsRunning, 1);
         ExecInputCommands(*Alias.Command, Ar);
         return 1;
         unguard;

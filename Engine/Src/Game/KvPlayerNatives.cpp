@@ -71,10 +71,9 @@ KV_FUNCTION(void, APlayerPawn, ResetKeyboard, (FFrame & Stack))
 
 KV_FUNCTION(FVector, APlayerPawn, ScreenToWorld, (FVector ScreenPos))
 {
-    const UClient* Client = XLevel->Engine->Client;
-    if (!Client || !Client->Viewports.Num())
+    const UViewport* Viewport = XLevel->Engine->GetFirstViewport();
+    if (!Viewport)
         return FVector(0, 0, 0);
-    const UViewport* Viewport = Client->Viewports(0);
     const FLOAT Width = Viewport->SizeX, Height = Viewport->SizeY;
     constexpr FLOAT HalfDegree = 0.008726646f;
     const FLOAT Scale = ScreenPos.Z * appTan(ViewFov * HalfDegree) / Width;

@@ -17,9 +17,7 @@ INT UServerCommandlet::Main(const TCHAR* Parms)
     TCHAR Language[256];
     if (GConfig->GetString(TEXT("Engine.Engine"), TEXT("Language"), Language, 256))
         SetLanguage(Language);
-    UClass* Class = StaticLoadClass(UEngine::StaticClass(), nullptr, TEXT("ini:Engine.Engine.GameEngine"),
-                                    nullptr, LOAD_Fatal);
-    UEngine* Engine = ConstructObject<UEngine>(Class, GetTransientPackage(), NAME_None, 0);
+    UEngine* Engine = MakeConfigured<UEngine>(TEXT("GameEngine"));
     Engine->Init();
 
     GIsRunning = 1;

@@ -4,21 +4,13 @@
 
 // ---- Construction, destruction and serialisation -----------------------------------------------------------
 
-// Creates a part of the viewport, such as its canvas, as an object of the class that the settings name.
-template<class T>
-static T* MakeConfigured(const TCHAR* Setting)
-{
-    UClass* Class = UObject::StaticLoadClass(T::StaticClass(), nullptr, Setting, nullptr, LOAD_Fatal);
-    return ConstructObject<T>(Class);
-}
-
 UViewport::UViewport()
 {
     guard(UViewport::UViewport);
     GetOuterUClient()->Viewports.AddItem(this);
-    Canvas = MakeConfigured<UCanvas>(TEXT("ini:Engine.Engine.Canvas"));
+    Canvas = MakeConfigured<UCanvas>(TEXT("Canvas"));
     Canvas->Init(this);
-    Input = MakeConfigured<UInput>(TEXT("ini:Engine.Engine.Input"));
+    Input = MakeConfigured<UInput>(TEXT("Input"));
     LastUpdateTime = appSeconds();
     unguard;
 }

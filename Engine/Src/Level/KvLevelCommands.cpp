@@ -1,5 +1,6 @@
 // Console commands of a level: recording and playing demos.
 
+#include "Game/KvEngine.h"
 #include "Level/KvLevel.h"
 #include "Net/KvNetDriver.h"
 
@@ -16,10 +17,8 @@ void ULevel::RecordDemo(const FString& Name, FOutputDevice& Ar)
     FURL DemoURL;
     DemoURL.Map = GetDemoFile(Name);
     GLog->Logf(TEXT("Attempting to record demo %s"), *DemoURL.Map);
-    UClass* Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr,
-                                    TEXT("ini:Engine.Engine.DemoRecordingDevice"), nullptr, LOAD_Fatal);
     delete std::exchange(DemoRecDriver, nullptr);
-    DemoRecDriver = static_cast<UNetDriver*>(StaticConstructObject(Class, GetTransientPackage()));
+    DemoRecDriver = MakeConfigured<UNetDriver>(TEXT("DemoRecordingDevice"));
     FString Error;
     if (DemoRecDriver->InitListen(this, DemoURL, Error))
         Ar.Logf(TEXT("Demo recording started to %s"), *DemoURL.Map);

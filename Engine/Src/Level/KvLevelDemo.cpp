@@ -64,7 +64,7 @@ INT ULevel::TickDemoPlayback(FLOAT DeltaSeconds)
 void ULevel::PlayDemo(const FURL& DemoURL, FOutputDevice& Ar)
 {
     UGameEngine* Game = CastChecked<UGameEngine>(Engine);
-    if (!Game->Client || !Game->Client->Viewports.Num())
+    if (!Game->GetFirstViewport())
     {
         Ar.Logf(TEXT("Demo playback failed: %s"), LocalizeError(TEXT("DemoUnseen"), TEXT("Engine")));
         return;

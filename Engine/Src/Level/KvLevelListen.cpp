@@ -35,9 +35,7 @@ UBOOL ULevel::Listen(FString& Error)
         Error = LocalizeError(NetDriver ? TEXT("NetAlready") : TEXT("NetListen"), TEXT("Engine"));
         return 0;
     }
-    UClass* Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr,
-                                    TEXT("ini:Engine.Engine.NetworkDevice"), nullptr, LOAD_Fatal);
-    NetDriver = ConstructObject<UNetDriver>(Class, GetTransientPackage());
+    NetDriver = MakeConfigured<UNetDriver>(TEXT("NetworkDevice"));
     if (!NetDriver->InitListen(this, URL, Error))
     {
         GLog->Logf(TEXT("Failed to listen: %s"), *Error);

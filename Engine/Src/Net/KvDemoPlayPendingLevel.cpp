@@ -10,9 +10,7 @@ UDemoPlayPendingLevel::UDemoPlayPendingLevel(UEngine* InEngine, const FURL& InUR
     : UPendingLevel(InEngine, InURL)
 {
     guard(UDemoPlayPendingLevel::UDemoPlayPendingLevel);
-    UClass* Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr,
-                                    TEXT("ini:Engine.Engine.DemoRecordingDevice"), nullptr, LOAD_Fatal);
-    DemoRecDriver = static_cast<UNetDriver*>(StaticConstructObject(Class, GetTransientPackage()));
+    DemoRecDriver = MakeConfigured<UNetDriver>(TEXT("DemoRecordingDevice"));
     if (!DemoRecDriver->InitConnect(this, URL, Error))
         delete std::exchange(DemoRecDriver, nullptr);
     unguard;

@@ -15,9 +15,7 @@
 UNetPendingLevel::UNetPendingLevel(UEngine* InEngine, const FURL& InURL) : UPendingLevel(InEngine, InURL)
 {
     guard(UNetPendingLevel::UNetPendingLevel);
-    UClass* Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr,
-                                    TEXT("ini:Engine.Engine.NetworkDevice"), nullptr, LOAD_Fatal);
-    NetDriver = ConstructObject<UNetDriver>(Class, GetTransientPackage());
+    NetDriver = MakeConfigured<UNetDriver>(TEXT("NetworkDevice"));
     if (!NetDriver->InitConnect(this, URL, Error))
     {
         delete std::exchange(NetDriver, nullptr);
@@ -135,8 +133,8 @@ static UBOOL FitsIntoPacket(UNetConnection* Connection, FString Line)
 
 static const APlayerPawn* GetLocalPlayer(const UEngine* Engine)
 {
-    const UClient* Client = Engine->Client;
-    return Client && Client->Viewports.Num() ? Client->Viewports(0)->Actor : nullptr;
+    const UViewport* Viewport = Engine->GetFirstViewport();
+    return Viewport ? Viewport->Actor : nullptr;
 }
 
 // Returns the ID by which servers recognise this player when he comes back. It is created once on each computer, so copied
