@@ -46,6 +46,7 @@ protected:
         KillAnn,
         Shoot,
         ServerEnds,
+        Return,
         End,
     };
 
@@ -72,7 +73,7 @@ protected:
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
         std::atomic<UBOOL> HasSeenBurst;            // a spark has burst, or the map's burst of particles
         std::atomic<UBOOL> ShowsKeys;               // a message on the screen explains the keys
-        std::atomic<UBOOL> HasReadLoadAdvice; // the player has read the entry level's advice to load a game
+        std::atomic<UBOOL> HasReadAdvice; // the player has read the entry level's advice how to go on
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
         std::atomic<UBOOL> IsInHall;
         std::atomic<FLOAT> GateHeight;
@@ -199,8 +200,9 @@ protected:
                 View.KnowsEnd = 1;
         for (INT i = 0; Viewport && i < 64; i++)
             if (Viewport->Console->LineTime[i] > 0 &&
-                Viewport->Console->Lines[i].InStr(TEXT("loads your saved game")) >= 0)
-                View.HasReadLoadAdvice = 1;
+                Viewport->Console->Lines[i].InStr(TEXT("loads your saved game")) >= 0 &&
+                Viewport->Console->Lines[i].InStr(TEXT("reconnect")) >= 0)
+                View.HasReadAdvice = 1;
         const AActor* Camera = Viewport && Viewport->Actor ? Viewport->Actor->ViewTarget : nullptr;
         View.CameraX = Camera ? Camera->Location.X : 0;
         View.CameraY = Camera ? Camera->Location.Y : 0;
@@ -241,6 +243,8 @@ protected:
                 Text += TEXT("\u0434\u0440\u0443\u0433 ");
             Viewport->Exec(*(Text + TEXT("Hello")));
         }
+        else if (Step == Return)
+            Viewport->Exec(TEXT("reconnect"));
         else if (Step == Shoot) // at the floor
         {
             Viewport->Actor->ViewRotation.Pitch = -16000;
@@ -452,7 +456,7 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Server].NumEmbers, 1);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
-    EXPECT_FALSE(SharedState.Views[Ann].HasReadLoadAdvice);
+    EXPECT_FALSE(SharedState.Views[Ann].HasReadAdvice);
 }
 
 // Players who haven't chosen a name are all called "Player". Here, both call themselves Ann. The first one has a slow
@@ -540,6 +544,17 @@ TEST_F(FNetworkGameTest, WhoIsStillLoadingLearnsThatTheServerHasEnded)
     ASSERT_TRUE(SharedState.Views[Ann].IsConnecting);
     SharedState.Step = ServerEnds;
     EXPECT_TRUE(Wait([&] { return !SharedState.Views[Ann].IsConnecting; }));
+}
+
+TEST_F(FNetworkGameTest, WhoHasLostHisServerReadsHowToReturn)
+{
+    ASSERT_TRUE(StartWithAnn(u"Wyldmoor"));
+    SharedState.Step = ServerEnds;
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Ann].HasReadAdvice != 0; }));
+    SharedState.Step = Return;
+    Start(Server, u"Cellar");
+    EXPECT_TRUE(Wait([&] { return !GetLocation(Server, Ann).IsKnown; }));
+    EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown != 0; }));
 }
 
 TEST_F(FNetworkGameTest, WhoJoinsLateSeesTheLevelAsItIs)
