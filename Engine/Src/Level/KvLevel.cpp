@@ -158,8 +158,8 @@ void ULevel::PostLoad()
     guard(ULevel::PostLoad);
     Super::PostLoad();
     TickMark = 1;
-    if (!Actors.Num() || !Cast<ALevelInfo>(Actors(0)))
-        appThrowf(TEXT("%s is damaged: it doesn't begin with its level info"), GetFullName());
+    if (!Model || !Actors.Num() || !Cast<ALevelInfo>(Actors(0)))
+        appThrowf(TEXT("%s is damaged: its geometry or its level info is missing"), GetFullName());
     for (FObjectCursor It(AActor::StaticClass()); It; ++It)
         if (It->GetOuter() == GetOuter())
         {

@@ -11,6 +11,7 @@ struct FMapAttack
     const char* Name;
     UBOOL IsLone; // whether the server lets the guest play the map alone
     const char* Map;
+    const TCHAR* Reason; // what the guest reads
     void (*Sabotage)(ULevel* Level);
 };
 static void PrintTo(const FMapAttack& Attack, std::ostream* Out)
@@ -19,15 +20,15 @@ static void PrintTo(const FMapAttack& Attack, std::ostream* Out)
 }
 
 static const FMapAttack Attacks[] = {
-    {"NoGeometry", 0, "Cellar", [](ULevel* Level) { Level->Model = nullptr; }},
-    {"MoverWithoutPolygons", 0, "Wyldmoor",
+    {"NoGeometry", 0, "Cellar", TEXT("geometry"), [](ULevel* Level) { Level->Model = nullptr; }},
+    {"MoverWithoutPolygons", 0, "Wyldmoor", TEXT("damaged"),
      [](ULevel* Level)
      {
          for (AActor* Actor : Level->Actors)
              if (AMover* Mover = Cast<AMover>(Actor); Mover && Mover->Brush)
                  Mover->Brush->Polys = nullptr;
      }},
-    {"EndlessLoop", 1, "Cellar",
+    {"EndlessLoop", 1, "Cellar", TEXT("Runaway loop"),
      [](ULevel* Level)
      {
          UClass* Class = UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Trap.Mine"));
@@ -85,6 +86,8 @@ protected:
         for (INT i = 0; i < 3000 && !HasFailed(); i++)
             TickInTime();
         EXPECT_TRUE(HasFailed());
+        const FString& Reason = Viewport->Actor->ProgressLines[1];
+        EXPECT_GE(Reason.InStr(GetParam().Reason), 0) << appToUtf8(*Reason);
         EXPECT_EQ(Game->GLevel, Game->GEntry);
         EXPECT_TRUE(GIsScriptable);
 
