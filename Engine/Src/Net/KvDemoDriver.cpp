@@ -107,11 +107,8 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
 }
 
 // Returns whether a demo of the level can be played later. A demo refers to objects by numbers, which come from
-// the tables in the packages' files. Two kinds of levels have no suitable file:
-//
-//   - The file of a saved game is in its save slot, where playing a demo doesn't search.
-//   - The file of the current level can be closed. The engine closes it when the player leaves the level, and
-//     then saves the level, so that the player can return to it later. If saving fails, the player stays.
+// the tables in the packages' files. But playing it doesn't search the save slot, where saved levels are. Their files can
+// also be closed (see Join in KvLevelNotify.cpp).
 static UBOOL CanBePlayedLater(ULevel* Level)
 {
     const ULinkerLoad* Linker = Level->GetLinker();
