@@ -45,9 +45,9 @@ void UEditorEngine::LookAtSelection()
     const FLOAT Wanted = 96 + (Box.Max - Box.Min).Size();
     for (UViewport* Viewport : Client->Viewports)
     {
-        APlayerPawn* Camera = Viewport->Actor;
-        if (!Camera || Camera->XLevel != EditLevel || Camera->RendMap > VIEW_Side)
+        if (!ShowsLevel(Viewport))
             continue;
+        APlayerPawn* Camera = Viewport->Actor;
         if (Viewport->IsOrtho())
         {
             Camera->Location = (Box.Min + Box.Max) * 0.5f;
@@ -125,16 +125,14 @@ void UEditorEngine::ShowLevel(UViewport* Only)
         return;
     for (UViewport* Viewport : Client->Viewports)
     {
-        APlayerPawn* Camera = Viewport->Actor;
-        if ((Only && Viewport != Only) || !Camera || Camera->XLevel != EditLevel ||
-            Camera->RendMap > VIEW_Side)
+        if ((Only && Viewport != Only) || !ShowsLevel(Viewport))
             continue;
         if (!Start)
             ShowBox(Viewport, Box);
         else
         {
-            Camera->Location = Start->Location;
-            Camera->Rotation = Start->Rotation;
+            Viewport->Actor->Location = Start->Location;
+            Viewport->Actor->Rotation = Start->Rotation;
         }
         Viewport->RequestRepaint(1);
     }

@@ -107,7 +107,7 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
 {
     if (Pressed || std::exchange(bDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))
         return;
-    if (!ShowsLevel(Viewport))
+    if (!Editor.ShowsLevel(Viewport))
     {
         ClickProxy(Editor, Editor, Viewport, Keys, X, Y);
         return Viewport->RequestRepaint(1);

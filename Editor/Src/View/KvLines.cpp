@@ -131,8 +131,7 @@ void DrawCameras(const UEditorEngine& Editor, FSceneNode* Frame)
     { Frame->Viewport->RenDev->Draw2DClippedLine(Frame, FPlane(FVector(0.95f)), 0, From, To); };
     for (const UViewport* Other : Editor.Client->Viewports)
     {
-        if (!Other->Actor || Other->IsOrtho() || Other->Actor->RendMap > VIEW_Side ||
-            Other->Actor->XLevel != Editor.EditLevel || !Projection.Shows(Other->Actor->Location))
+        if (!Editor.ShowsLevel(Other) || Other->IsOrtho() || !Projection.Shows(Other->Actor->Location))
             continue;
         const FVector Eye = Projection.ToPicture(Other->Actor->Location),
                       Look = Other->Actor->Rotation.Vector();

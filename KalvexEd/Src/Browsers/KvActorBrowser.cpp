@@ -147,10 +147,10 @@ void WBrowserActor::UpdateMenu()
         Menu->Check(CMD_ClassShowPackages, bShowPackages);
 }
 
-void WBrowserActor::SetCaption(const TCHAR*)
+void WBrowserActor::SetCaption()
 {
     const UClass* Class = GEditor->CurrentClass;
-    WBrowser::SetCaption(Class ? Class->GetPathName() : TEXT(""));
+    ShowCaption(Class ? Class->GetPathName() : FString());
     ClassTree.SetCurrentText(Class ? Class->GetName() : TEXT(""));
 }
 
@@ -173,7 +173,7 @@ void WBrowserActor::RefreshActorList()
         RootItem = ClassTree.AddItem(Root, 0, 1);
         ClassTree.Expand(RootItem);
     }
-    SetCaption(TEXT("")); // shows the current class, which may have changed
+    SetCaption(); // shows the current class, which may have changed
 }
 
 // Adds the subclasses of an item's class to the tree. In the back-end's answer, each class name has a prefix:
@@ -194,7 +194,7 @@ void WBrowserActor::OnTreeViewSelChanged()
     guard(WBrowserActor::OnTreeViewSelChanged);
     if (const FString Name = ClassTree.GetItemText(ClassTree.GetCurrentItem()))
         SendToEditor(*FString::Printf(TEXT("SETCURRENTCLASS CLASS=\"%s\""), *Name));
-    SetCaption(TEXT(""));
+    SetCaption();
     unguard;
 }
 

@@ -14,8 +14,8 @@ public:
     void PositionChildControls() override;
     void UpdateMenu() override;
     // Shows the current class at the end of the browser's caption, and selects it in the tree. Call this after
-    // another class was made current. Ignores Tail, the text that other browsers show in the caption.
-    void SetCaption(const TCHAR* Tail) override;
+    // another class was made current.
+    void SetCaption() override;
     void RefreshAll() override;
 
     // Functions that run the class browser's commands. Commands for the current class do nothing if there is

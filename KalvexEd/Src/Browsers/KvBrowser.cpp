@@ -131,9 +131,10 @@ void WBrowser::UpdateMenu()
         PackageMRU.AddToMenu(*Menu, 0);
 }
 
-void WBrowser::SetCaption(const TCHAR* Tail)
+void WBrowser::ShowCaption(const FString& Object)
 {
-    const FString Text = *Tail ? FString::Printf(TEXT("%s - %s"), Kind.Description, Tail) : Kind.Description;
+    const FString Text =
+        Object ? FString::Printf(TEXT("%s - %s"), Kind.Description, *Object) : FString(Kind.Description);
     if (!bDocked)
         SetText(*Text);
     else if (GBrowserMaster->GetCurrent() == Kind.Index)
@@ -198,9 +199,10 @@ void WBrowser::LoadPackages(const TArray<FString>& Files)
     unguard;
 }
 
-void WBrowser::SavePackage(const FString& Package)
+void WBrowser::SavePackage()
 {
     guard(WBrowser::SavePackage);
+    const FString Package = GetPackage();
     if (!Package)
         return;
     FFileDialog Dialog = MakeFileDialog(Kind.Files->SaveTitle);

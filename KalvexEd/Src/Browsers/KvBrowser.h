@@ -90,8 +90,9 @@ public:
     virtual void RefreshAll() {}            // asks the editor engine for the objects, and fills all lists
     virtual void PositionChildControls() {} // places the browser's controls below its tool bar
     virtual void UpdateMenu();              // updates the menu's check marks and recent files
-    virtual void SetCaption(const TCHAR* Tail = TEXT("")); // the caption ends with Tail, an object's name
+    virtual void SetCaption() { ShowCaption(FString()); } // updates the caption
     virtual FString GetCurrentPathName() { return FString(); }
+    virtual FString GetPackage() { return FString(); } // returns the package that SavePackage saves
 
     // Creates the tool bar. Overrides call this first, then create their controls, and end with RefreshAll.
     void OnCreate() override;
@@ -103,11 +104,12 @@ public:
     // Functions that load and save packages. They show failures in a message box.
     void OpenPackages(); // shows a file dialog, and loads the chosen packages
     void LoadPackages(const TArray<FString>& Files);
-    void SavePackage(const FString& Package);           // asks for a file name and saves the package
+    void SavePackage(); // asks for a file name, and saves the browser's current package
     virtual void ShowPackage(const FString& Package) {} // shows a package that LoadPackages has opened
 
 protected:
-    FWindowRect GetBody(); // returns the browser's client area below the tool bar
+    void ShowCaption(const FString& Object); // shows a caption that ends with the object's name, if not empty
+    FWindowRect GetBody();                   // returns the browser's client area below the tool bar
     FMenu* GetShownMenu(); // returns the menu with this browser's commands; null if another tab is selected
 
     WToolBar ToolBar;

@@ -82,7 +82,7 @@ void WBrowserMesh::PositionChildControls()
     View.MoveWindow({Body.X, Body.Y + Top, Body.XL, Body.YL - Top});
 }
 
-void WBrowserMesh::SetCaption(const TCHAR*)
+void WBrowserMesh::SetCaption()
 {
     if (bDocked)
         return WBrowser::SetCaption();

@@ -32,9 +32,7 @@ public:
     void OnDestroy() override;
     void PositionChildControls() override;
     void RefreshAll() override;
-    // Updates the caption. If the browser is a floating window, the caption ends with the name of the
-    // selected mesh. The base class ends it with the text Tail, which this function ignores.
-    void SetCaption(const TCHAR* Tail = TEXT("")) override;
+    void SetCaption() override; // the caption of a floating window ends with the name of the selected mesh
     FString GetCurrentPathName() override { return GetCurrentMeshName(); }
 
     // Functions that run the mesh browser's commands

@@ -69,7 +69,7 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Music Package"),
                                         .Folder = TEXT("..\\music")};
 
 static const FBrowserCommand Commands[] = {{CMD_MusicOpenPackage, &WBrowserMusic::OpenPackages},
-                                           {CMD_MusicSavePackage, &WBrowserMusic::OnSave},
+                                           {CMD_MusicSavePackage, &WBrowserMusic::SavePackage},
                                            {CMD_MusicImport, &WBrowserMusic::OnImport},
                                            {CMD_MusicExport, &WBrowserMusic::OnExport},
                                            {CMD_MusicPlay, &WBrowserMusic::OnPlay},
@@ -131,11 +131,6 @@ void WBrowserMusic::OnPlay()
 void WBrowserMusic::OnStop()
 {
     SendToEditor(TEXT("MUSIC PLAY NAME=None"));
-}
-
-void WBrowserMusic::OnSave()
-{
-    SavePackage(GetCurrentPathName());
 }
 
 void WBrowserMusic::OnExport()

@@ -14,9 +14,9 @@ public:
     void PositionChildControls() override;
     void RefreshAll() override;
     FString GetCurrentPathName() override { return MusicList.GetString(MusicList.GetCurrent()); }
+    FString GetPackage() override { return GetCurrentPathName(); }
 
     // Functions that run the music browser's commands
-    void OnSave();
     void OnImport();
     void OnExport();
     void OnPlay();

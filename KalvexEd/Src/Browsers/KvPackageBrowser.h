@@ -10,6 +10,7 @@ public:
     void OnCreate() override;
     void RefreshAll() override;
     void ShowPackage(const FString& InPackage) override { Select(InPackage, FString()); }
+    FString GetPackage() override { return PackageCombo.GetString(PackageCombo.GetCurrent()); }
 
 protected:
     // If InKeepsSelection, a refresh selects the same package and group again. Otherwise it selects the first
@@ -17,7 +18,6 @@ protected:
     WPackageBrowser(const FBrowserKind& InKind, WWindow* InOwner, const TCHAR* InClassName,
                     UBOOL InKeepsSelection);
 
-    FString GetPackage() { return PackageCombo.GetString(PackageCombo.GetCurrent()); }
     FString GetGroup() { return GroupCombo.GetString(GroupCombo.GetCurrent()); }
     UBOOL IsAllGroups() { return AllGroupsCheck.IsChecked(); }
 

@@ -53,7 +53,7 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Sound Package"),
                                         .FolderIndex = DIR_Sounds};
 
 static const FBrowserCommand Commands[] = {{CMD_SoundOpenPackage, &WBrowserSound::OpenPackages},
-                                           {CMD_SoundSavePackage, &WBrowserSound::OnSave},
+                                           {CMD_SoundSavePackage, &WBrowserSound::SavePackage},
                                            {CMD_SoundImport, &WBrowserSound::OnImport},
                                            {CMD_SoundExport, &WBrowserSound::OnExport},
                                            {CMD_SoundDelete, &WBrowserSound::OnDelete},
@@ -152,11 +152,6 @@ void WBrowserSound::OnPlay()
 void WBrowserSound::OnStop()
 {
     SendToEditor(TEXT("AUDIO PLAY NAME=None"));
-}
-
-void WBrowserSound::OnSave()
-{
-    SavePackage(GetPackage());
 }
 
 void WBrowserSound::OnDelete()

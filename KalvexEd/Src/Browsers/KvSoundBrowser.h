@@ -14,7 +14,6 @@ public:
     FString GetCurrentPathName() override;
 
     // Functions that run the sound browser's commands
-    void OnSave();
     void OnImport();
     void OnExport();
     void OnDelete();

@@ -94,7 +94,7 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"
 
 static const FBrowserCommand Commands[] = {{CMD_TextureNew, &WBrowserTexture::OnNew},
                                            {CMD_TextureOpenPackage, &WBrowserTexture::OpenPackages},
-                                           {CMD_TextureSavePackage, &WBrowserTexture::OnSave},
+                                           {CMD_TextureSavePackage, &WBrowserTexture::SavePackage},
                                            {CMD_TextureImport, &WBrowserTexture::OnImport},
                                            {CMD_TextureExport, &WBrowserTexture::OnExport},
                                            {CMD_TextureProperties, &WBrowserTexture::OnProperties},
@@ -173,12 +173,12 @@ void WBrowserTexture::UpdateMenu()
             Menu->Check(Row.Command, Row.Zoom == Zoom);
 }
 
-void WBrowserTexture::SetCaption(const TCHAR*)
+void WBrowserTexture::SetCaption()
 {
     const UTexture* Texture = GEditor->CurrentTexture;
-    WBrowser::SetCaption(
-        Texture ? *FString::Printf(TEXT("%s (%dx%d)"), Texture->GetName(), Texture->USize, Texture->VSize)
-                : TEXT(""));
+    ShowCaption(Texture
+                    ? FString::Printf(TEXT("%s (%dx%d)"), Texture->GetName(), Texture->USize, Texture->VSize)
+                    : FString());
 }
 
 void WBrowserTexture::OnCommand(INT Command)
@@ -275,12 +275,7 @@ static constexpr FFrameAction Actions[] = {
 };
 static const FFrameTables FrameTables({}, Actions);
 
-// ---- Saving, importing and exporting -----------------------------------------------------------------------
-
-void WBrowserTexture::OnSave()
-{
-    SavePackage(GetPackage());
-}
+// ---- Importing and exporting -----------------------------------------------------------------------
 
 void WBrowserTexture::OnImport()
 {

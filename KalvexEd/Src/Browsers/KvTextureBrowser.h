@@ -17,15 +17,12 @@ public:
     void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void UpdateMenu() override;
-    // Updates the caption, which ends with the name and size of the current texture. The base class ends it
-    // with the text Tail, which this function ignores.
-    void SetCaption(const TCHAR* Tail = TEXT("")) override;
+    void SetCaption() override; // the caption ends with the name and size of the current texture
 
     void OnTextureChange(); // call this after the current texture or the scroll position has changed
 
     // Functions that run the texture browser's commands
     void OnNew();
-    void OnSave();
     void OnImport();
     void OnExport();
     void OnProperties();
