@@ -28,7 +28,8 @@ private:
     std::map<std::tuple<SQWORD, SQWORD, SQWORD>, INT> Known;
 };
 
-// Returns additional collision planes for the sharp edges of a solid region, such as the rim of a bowl.
+// Returns additional collision planes for the sharp edges of a solid region, such as the rim of a bowl, or the edge
+// where a large ball was cut in half (FSpaceTree::CutLeaf).
 //
 // A collision check moves all planes of the region outwards by the size of the moving box. The moved planes of the
 // bowl's top and of its side then meet far outside of the rim, and players would stop in front of it. The checks cut
@@ -225,8 +226,6 @@ private:
             const FBspNode Node = MakeExtraNode(FPlane(Plane.Normal.ToFloat(), FLOAT(Plane.W)), NF_Unseen);
             Model->LeafHulls.AddItem(Nodes.AddItem(Node));
         }
-        for (const INT Plane : Leaf.PlanesNearby)
-            Model->LeafHulls.AddItem(Plane);
         Model->LeafHulls.AddItem(INDEX_NONE);
         const FExactBox Box = Leaf.Cell.Bounds();
         for (const FExactVector& Corner : {Box.Min, Box.Max})

@@ -142,44 +142,9 @@ static INT CountPlanes(const FCell& Cell)
                              [](const FCell::FSide& Side) { return Side.PlaneId != INDEX_NONE; }));
 }
 
-// Returns additional collision planes for one part of a solid leaf that was divided, such as the lower half
-// of a sphere.
-//
-// A collision check moves all planes of the half outwards by the size of the moving box. This includes the
-// flat side at the cut, so the half grows upwards beyond the cut. The whole sphere gets narrower there, but
-// the half doesn't: it has only its own steep sides, and these continue straight upwards. So its upper edge
-// sticks out of the sphere, and boxes would collide with this edge, although nothing is there.
-//
-// The planes of the upper half cut this edge off. This function returns the nearest of them, as many as the
-// collision hull of the lower half has room for.
-static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
-{
-    constexpr DOUBLE Reach = 64;
-    std::vector<std::pair<DOUBLE, INT>> Found;
-    for (const FCell::FSide& Side : Uncut.Sides)
-    {
-        if (Side.PlaneId == INDEX_NONE ||
-            std::any_of(Part.Sides.begin(), Part.Sides.end(),
-                        [&](const FCell::FSide& Own) { return Own.PlaneId == Side.PlaneId; }))
-            continue;
-        DOUBLE Gap = Reach;
-        for (const FCell::FSide& Own : Part.Sides)
-            for (const FExactVector& Corner : Own.Face.Corners)
-                Gap = std::min(Gap, -Side.Plane.Distance(Corner));
-        if (Gap < Reach)
-            Found.push_back({Gap, Side.PlaneId});
-    }
-    std::sort(Found.begin(), Found.end());
-    Found.resize(Min(Found.size(), size_t(Max(UModel::MAX_HULL_PLANES - CountPlanes(Part), 0))));
-    std::vector<INT> Planes;
-    for (const auto& [Gap, PlaneId] : Found)
-        Planes.push_back(PlaneId);
-    return Planes;
-}
-
 // Divides a solid leaf in two if it has more planes than a collision check reads. A leaf is a convex region
 // of space. A solid sphere, for example, is a leaf with many planes. Returns whether the leaf was divided.
-UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls, const FCell& Uncut)
+UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls)
 {
     const INT NumPlanes = CountPlanes(Cell), iCut = INT(Nodes.size());
     if (NumPlanes <= UModel::MAX_HULL_PLANES)
@@ -210,7 +175,7 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenBy
     for (const INT Part : {1, 0})
     {
         Nodes[iCut].IsOpenByWalls[Part] = IsOpenByWalls;
-        AddLeaf(iCut, Part, std::move(Best[Part]), IsOpenByWalls, &Uncut);
+        AddLeaf(iCut, Part, std::move(Best[Part]), IsOpenByWalls);
     }
     return 1;
 }
@@ -225,17 +190,15 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenBy
 //   leaf can seem to be open, or an open one solid. The extra node corrects this with a plane of its
 //   own, which lies far outside of the world. An open leaf is stored on the front side of this plane,
 //   and a solid leaf on its back side.
-void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls, const FCell* Uncut)
+void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls)
 {
     if (Cell.IsFlat())
         return;
-    FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0, 0, 0, {}};
+    FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0, 0, 0};
     Leaf.IsOpen = Space.IsOpen(Leaf.Cell.Centre());
     Leaf.IsVisible = Leaf.IsOpen || Space.IsVisible(Leaf.Cell.Centre());
-    if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, IsOpenByWalls, Uncut ? *Uncut : Leaf.Cell))
+    if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, IsOpenByWalls))
         return;
-    if (!Leaf.IsOpen && Uncut)
-        Leaf.PlanesNearby = FindPlanesNearby(Leaf.Cell, *Uncut);
     const INT iOther = Nodes[iNode].Leaf[!Side];
     const UBOOL HasHull = iOther != INDEX_NONE && !Leaves[iOther].IsOpen;
     if (Leaf.IsOpen != IsOpenByWalls || (!Leaf.IsOpen && HasHull))

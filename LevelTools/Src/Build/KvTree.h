@@ -11,12 +11,6 @@ struct FTreeLeaf
     UBOOL IsOpen;
     UBOOL IsVisible; // whether the leaf belongs to a zone; true for all open leaves (FBrushSpace::IsVisible)
     INT Zone = 0;
-    // Additional planes for collision checks. Only the parts of a divided solid leaf have them, such as the
-    // lower half of a sphere. A collision check moves the planes of this half outwards by the size of the
-    // moving box, so the half grows upwards beyond the cut. The whole sphere gets narrower there, but the
-    // sides of the half continue straight upwards. Boxes would collide with its upper edge, although nothing
-    // is there. The additional planes belong to the upper half, and cut this edge off.
-    std::vector<INT> PlanesNearby;
 };
 
 struct FTreeNode
@@ -75,8 +69,8 @@ public:
 private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL IsOpenByWalls, INT Depth);
     INT ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const;
-    void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls, const FCell* Uncut = nullptr);
-    UBOOL CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls, const FCell& Uncut);
+    void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls);
+    UBOOL CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls);
     void SeparateZones();
     void FindVisibleZones(const std::vector<FZonePortal>& ZonePortals);
     void CutWallsAtZones(INT iNode);

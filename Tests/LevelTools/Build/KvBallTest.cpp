@@ -61,7 +61,7 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
             const FVector Stop = Start + (End - Start) * Hit.Time;
             const FVector Gap(Max(std::abs(Stop.X) - Extent.X, 0.f), Max(std::abs(Stop.Y) - Extent.Y, 0.f),
                               Max(std::abs(Stop.Z) - Extent.Z, 0.f));
-            EXPECT_LT(Gap.Size(), Radius + 10) << Sides << " sides, box " << i;
+            EXPECT_LT(Gap.Size(), Radius + 1) << Sides << " sides, box " << i;
             EXPECT_GT(Gap.Size(), Inner - 1) << Sides << " sides, box " << i;
         }
         EXPECT_GT(NumHits, 250);
