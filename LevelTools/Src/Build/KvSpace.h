@@ -80,16 +80,17 @@ public:
         }
     }
 
-private:
     // A node of the bounding volume hierarchy. Bounds encloses all boxes below the node. Only leaf nodes list
-    // their boxes: BoxIndexes contains the indexes of these boxes in the array Boxes. The array Nodes
-    // contains each node before its descendants.
+    // their boxes: BoxIndexes contains the indexes of these boxes in the array Boxes.
     struct FNode
     {
         FExactBox Bounds;
         size_t Next; // index of the node that follows the last descendant
         std::vector<INT> BoxIndexes;
     };
+    const std::vector<FNode>& GetNodes() const { return Nodes; } // contains each node before its descendants
+
+private:
     void AddNode(std::vector<INT> BoxIndexes);
 
     std::vector<FExactBox> Boxes;

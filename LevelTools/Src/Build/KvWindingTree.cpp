@@ -1,5 +1,4 @@
 #include "KvWindingTree.h"
-#include <algorithm>
 
 // The winding number is the sum of the solid angles under which the point sees the triangles of the faces, divided by the
 // solid angle of a whole sphere. For each triangle, X and Y form a complex number, whose angle is half the solid angle.
@@ -43,65 +42,52 @@ private:
     INT Turns = 0;
 };
 
-FWindingTree::FWindingTree(std::vector<FFace> InFaces) : Faces(std::move(InFaces))
+static std::vector<FExactBox> GetBoxes(const std::vector<FFace>& Faces)
 {
-    AddGroup(0, Faces.size());
+    std::vector<FExactBox> Boxes;
+    for (const FFace& Face : Faces)
+        Boxes.push_back(Face.Bounds());
+    return Boxes;
 }
 
-void FWindingTree::AddGroup(size_t iFirst, size_t iEnd)
+FWindingTree::FWindingTree(std::vector<FFace> InFaces)
+    : Faces(std::move(InFaces))
+    , Groups(GetBoxes(Faces))
+    , Areas(Groups.GetNodes().size())
 {
-    constexpr size_t MaxFacesPerLeaf = 8;
-    FExactBox Bounds;
-    FExactVector Area;
-    for (size_t i = iFirst; i < iEnd; i++)
+    const std::vector<FBoxTree::FNode>& Nodes = Groups.GetNodes();
+    for (size_t i = Nodes.size(); i-- > 0;)
     {
-        Bounds.Add(Faces[i].Bounds());
-        Area = Area + Faces[i].AreaVector() * 0.5;
+        for (const INT iFace : Nodes[i].BoxIndexes)
+            Areas[i] = Areas[i] + Faces[iFace].AreaVector() * 0.5;
+        for (size_t iChild = i + 1; iChild < Nodes[i].Next; iChild = Nodes[iChild].Next)
+            Areas[i] = Areas[i] + Areas[iChild];
     }
-    const FExactVector Size = Bounds.Max - Bounds.Min;
-    const size_t iGroup = Groups.size();
-    Groups.push_back({(Bounds.Min + Bounds.Max) * 0.5, Area, Size.Size() * 0.5, 0});
-    if (iEnd - iFirst <= MaxFacesPerLeaf)
-    {
-        Groups[iGroup].iFirst = iFirst;
-        Groups[iGroup].iEnd = iEnd;
-    }
-    else
-    {
-        const auto Axis = Size.X >= std::max(Size.Y, Size.Z) ? &FExactVector::X
-                          : Size.Y >= Size.Z                 ? &FExactVector::Y
-                                                             : &FExactVector::Z;
-        const size_t iMiddle = (iFirst + iEnd) / 2;
-        std::nth_element(Faces.begin() + iFirst, Faces.begin() + iMiddle, Faces.begin() + iEnd,
-                         [&](const FFace& A, const FFace& B)
-                         { return A.Corners[0].*Axis < B.Corners[0].*Axis; });
-        AddGroup(iFirst, iMiddle);
-        AddGroup(iMiddle, iEnd);
-    }
-    Groups[iGroup].Next = Groups.size();
 }
 
 DOUBLE FWindingTree::GetWinding(const FExactVector& Point) const
 {
     constexpr DOUBLE Doubt = 0.05;
+    const std::vector<FBoxTree::FNode>& Nodes = Groups.GetNodes();
     // Groups count as one face from this distance on, in radii of the group. If the result isn't almost a whole number,
     // it is computed again, more exactly.
     for (DOUBLE FarAway = 3;; FarAway *= 4)
     {
         FWindingSum Near(Point);
         DOUBLE Far = 0;
-        for (size_t i = 0; i < Groups.size();)
+        for (size_t i = 0; i < Nodes.size();)
         {
-            const FGroup& Group = Groups[i];
-            const FExactVector Offset = Group.Centre - Point;
-            if (const DOUBLE Distance = Offset.Size(); Distance > FarAway * Group.Radius)
+            const FExactBox& Bounds = Nodes[i].Bounds;
+            const FExactVector Offset = (Bounds.Min + Bounds.Max) * 0.5 - Point,
+                               Radius = (Bounds.Max - Bounds.Min) * 0.5;
+            if (const DOUBLE Distance2 = Offset | Offset; Distance2 > FarAway * FarAway * (Radius | Radius))
             {
-                Far += (Offset | Group.Area) / (Distance * Distance * Distance);
-                i = Group.Next;
+                Far += (Offset | Areas[i]) / (Distance2 * std::sqrt(Distance2));
+                i = Nodes[i].Next;
                 continue;
             }
-            for (size_t j = Group.iFirst; j < Group.iEnd; j++)
-                Near.Add(Faces[j]);
+            for (const INT iFace : Nodes[i].BoxIndexes)
+                Near.Add(Faces[iFace]);
             i++;
         }
         const DOUBLE Winding = Near.Get() + Far / (4 * M_PI);

@@ -15,15 +15,8 @@ public:
     DOUBLE GetWinding(const FExactVector& Point) const;
 
 private:
-    // A node of a bounding volume hierarchy, like FBoxTree::FNode. The faces from iFirst to iEnd are those of a leaf.
-    struct FGroup
-    {
-        FExactVector Centre, Area; // Area is the sum of all faces' normals, with their areas as lengths
-        DOUBLE Radius;
-        size_t Next, iFirst = 0, iEnd = 0;
-    };
-    void AddGroup(size_t iFirst, size_t iEnd);
-
-    std::vector<FFace> Faces; // the faces of a group are neighbours in this array
-    std::vector<FGroup> Groups;
+    std::vector<FFace> Faces;
+    FBoxTree Groups;
+    std::vector<FExactVector>
+        Areas; // for each group, the sum of its faces' normals, with their areas as lengths
 };
