@@ -75,7 +75,6 @@ public:
 
     // Functions that tell what is visible. Call them only after the BSP tree was traversed.
     UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> iZone & 1; }
-    QWORD GetSeenZones() const { return SeenZones; }
     UBOOL IsInView(const FBox& Box) const;
     UBOOL TouchesSeenZone(const FBox& Box, INT iNode = 0) const; // tests the part of the BSP tree at iNode
     FViewRect GetRect(const FSeenPolygon& Seen) const;

@@ -31,8 +31,8 @@ struct ENGINE_API FLitSurface
     FVector GetRayEnd(const AActor* Light, const FVector& Point) const;
 
 private:
-    FVector GetLitNormal(const AActor* Light,
-                         const FVector& Point) const; // the normal of the side that the light shines on
+    // Returns the normal of the side on which the light shines.
+    FVector GetLitNormal(const AActor* Light, const FVector& Point) const;
 };
 
 // Returns whether light gets from one point to another. Walls and movers stop it. Invisible and transparent

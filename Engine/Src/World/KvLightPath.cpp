@@ -2,24 +2,9 @@
 
 #include "World/KvLightPath.h"
 #include "Actor/KvBrush.h"
+#include "KvLineWalk.h"
 #include "Level/KvLevel.h"
 #include "World/KvBrushTracker.h"
-#include "World/KvModel.h"
-
-// The last steps on the way down the BSP tree
-struct FWayDown
-{
-    INT iWall = INDEX_NONE; // the last node that separates solid from open space
-    UBOOL IsOpen;           // whether the way leads to the open side of that node
-    BYTE iZone = 0;         // the zone on the side of the last node
-
-    FWayDown Enter(const FBspNode* Nodes, INT iNode, INT Side) const
-    {
-        const FBspNode& Node = Nodes[iNode];
-        return Node.NodeFlags & NF_NotSolid ? FWayDown{iWall, IsOpen, Node.iZone[Side]}
-                                            : FWayDown{iNode, Side, Node.iZone[Side]};
-    }
-};
 
 // Returns whether a wall belongs to a mover that is visible
 static UBOOL IsVisibleMover(const ULevel& Level, INT iSurf)
@@ -28,38 +13,32 @@ static UBOOL IsVisibleMover(const ULevel& Level, INT iSurf)
     return Level.BrushTracker && Level.BrushTracker->IsMovingSurf(iSurf) && !(Mover && Mover->bHidden);
 }
 
-// Cuts a line at the planes of the BSP tree, as UModel::FastLineCheck does, and returns whether light passes
-// through all leaves on the way. A solid leaf that has a zone is inside a transparent brush. This isn't true
+// The last steps on the way down the BSP tree. A solid leaf that has a zone is inside a transparent brush. This isn't true
 // for the leaves inside a mover: their zone is that of the space around it.
-static UBOOL IsLineClear(const ULevel& Level, const FBspNode* Nodes, FVector End, const FVector& Start,
-                         INT iNode, FWayDown Way)
+struct FLightWay
 {
-    while (iNode != INDEX_NONE)
+    const ULevel* Level;
+    INT iWall = INDEX_NONE; // surface of the last node that separates solid from open space
+    UBOOL IsOpen;           // whether the way leads to the open side of that node
+    BYTE iZone = 0;         // the zone on the side of the last node
+
+    FLightWay Enter(const FBspNode& Node, BYTE Side) const
     {
-        const FBspNode& Node = Nodes[iNode];
-        const FLOAT StartDistance = Node.Plane.PlaneDot(Start), EndDistance = Node.Plane.PlaneDot(End);
-        const INT StartSide = StartDistance >= 0.f, EndSide = EndDistance >= 0.f;
-        if (StartSide != EndSide)
-        {
-            const FVector Middle = Start + (End - Start) * (StartDistance / (StartDistance - EndDistance));
-            if (!IsLineClear(Level, Nodes, End, Middle, Node.iChild[EndSide],
-                             Way.Enter(Nodes, iNode, EndSide)))
-                return 0;
-            End = Middle;
-        }
-        Way = Way.Enter(Nodes, iNode, StartSide);
-        iNode = Node.iChild[StartSide];
+        return Node.NodeFlags & NF_NotSolid ? FLightWay{Level, iWall, IsOpen, Node.iZone[Side]}
+                                            : FLightWay{Level, Node.iSurf, Side, Node.iZone[Side]};
     }
-    return Way.IsOpen ||
-           (Way.iZone && (Way.iWall == INDEX_NONE || !IsVisibleMover(Level, Nodes[Way.iWall].iSurf)));
-}
+    UBOOL IsClear() const
+    {
+        return IsOpen || (iZone && (iWall == INDEX_NONE || !IsVisibleMover(*Level, iWall)));
+    }
+};
 
 UBOOL HasLightPath(const ULevel& Level, const FVector& Start, const FVector& End)
 {
     guard(HasLightPath);
     const UModel& Model = *Level.Model;
-    const FWayDown Root{INDEX_NONE, Model.RootOutside != 0, 0};
-    return Model.Nodes.Num() ? IsLineClear(Level, Model.Nodes.GetData(), End, Start, 0, Root) : Root.IsOpen;
+    return IsLineClear(Model.Nodes.GetData(), End, Start, Model.Nodes.Num() ? 0 : INDEX_NONE,
+                       FLightWay{&Level, INDEX_NONE, Model.RootOutside != 0, 0});
     unguard;
 }
 

@@ -1,6 +1,7 @@
 // Queries on a BSP model: point, line and box checks, zones, and near vertices.
 
 #include "Engine.h"
+#include "KvLineWalk.h"
 
 // ---- Planes in world coordinates ---------------------------------------------------------------------------
 
@@ -511,38 +512,24 @@ INT UModel::LineCheck(FCheckResult& Hit, AActor* Owner, FVector End, FVector Sta
     unguard;
 }
 
-// Returns whether a line runs only through open space. Descends the BSP tree from the node iNode, and cuts
-// the line at each plane that it crosses. So each part of the line finally lies in one leaf of the tree.
-//
-// Some nodes are walls: space in front of their plane is open, and space behind it is solid. The last wall on
-// the way down to a leaf decides whether the leaf is open. Outside is the decision of the walls above iNode:
-// 1 means open, and 0 means solid.
-static BYTE IsLineClear(const FBspNode* Nodes, FVector End, const FVector& Start, INT iNode, BYTE Outside)
+// The last wall on the way down to a leaf decides whether the leaf is open: space in front of a wall is open, and space
+// behind it is solid.
+struct FOpenWay
 {
-    while (iNode != INDEX_NONE)
+    BYTE IsOpen;
+
+    FOpenWay Enter(const FBspNode& Node, BYTE Side) const
     {
-        const FBspNode& Node = Nodes[iNode];
-        const FLOAT StartDistance = Node.Plane.PlaneDot(Start), EndDistance = Node.Plane.PlaneDot(End);
-        const BYTE StartSide = StartDistance >= 0.f, EndSide = EndDistance >= 0.f;
-        const UBOOL IsBoundary = !(Node.NodeFlags & NF_NotSolid);
-        if (StartSide != EndSide)
-        {
-            const FVector Middle = Start + (End - Start) * (StartDistance / (StartDistance - EndDistance));
-            if (!IsLineClear(Nodes, End, Middle, Node.iChild[EndSide], IsBoundary ? EndSide : Outside))
-                return 0;
-            End = Middle;
-        }
-        if (IsBoundary)
-            Outside = StartSide;
-        iNode = Node.iChild[StartSide];
+        return {Node.NodeFlags & NF_NotSolid ? IsOpen : Side};
     }
-    return Outside;
-}
+    UBOOL IsClear() const { return IsOpen; }
+};
 
 BYTE UModel::FastLineCheck(FVector End, FVector Start) const
 {
     guard(UModel::FastLineCheck);
-    return Nodes.Num() ? IsLineClear(Nodes.GetData(), End, Start, 0, RootOutside != 0) : RootOutside != 0;
+    return BYTE(
+        IsLineClear(Nodes.GetData(), End, Start, Nodes.Num() ? 0 : INDEX_NONE, FOpenWay{RootOutside != 0}));
     unguard;
 }
 
