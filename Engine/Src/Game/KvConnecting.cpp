@@ -115,17 +115,22 @@ void UGameEngine::ReturnToEntry()
 // GPendingLevel before the client's tick, so that no command during that tick can cancel the connection.
 void UGameEngine::EnterPending()
 {
-    UPendingLevel* Pending = nullptr;
-    FString Error;
     guard(AttemptLoadPending);
     const FURL URL = GPendingLevel->URL;
+    FString Error;
     LoadMap(URL, GPendingLevel, nullptr, Error);
-    Pending = std::exchange(GPendingLevel, nullptr);
     // LoadMap cancels the requested connection (the pending level) if this machine itself becomes a server
     // for the new map. Then nothing is left to do here.
-    if (!Pending)
+    if (!GPendingLevel)
         return;
-    if (!Error.Len() && !Pending->Lone)
+    if (Error.Len())
+    {
+        GPendingLevel->Error = Error;
+        FailPending();
+        return;
+    }
+    UPendingLevel* Pending = std::exchange(GPendingLevel, nullptr);
+    if (!Pending->Lone)
     {
         for (ULevel* Level : {GLevel, GEntry})
             Level->GetLevelInfo()->ProgressAction = PROGRESS_Connecting;
@@ -133,14 +138,8 @@ void UGameEngine::EnterPending()
         Pending->SendJoin();
         Pending->NetDriver = Pending->DemoRecDriver = nullptr;
     }
-    unguard;
-    guard(KillPending);
     delete Pending;
     unguard;
-    if (!Error.Len())
-        return;
-    ReturnToEntry();
-    ShowFailure(*this, Error);
 }
 
 void UGameEngine::UpdateConnectingMessage()

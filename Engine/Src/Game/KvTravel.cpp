@@ -61,39 +61,48 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     unguard;
 }
 
-// Adds a player and his inventory to TravelInfo, under his name, which is his alone (FindName).
-static void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
+// Collects what the players take along to an address: their own variables and their inventory, under their names, which no
+// two of them share (FindName). If they begin the level again, this is what they brought to it.
+static TMap<FString, FString> PackPlayers(const ULevel* Level, const FString& Address, UBOOL HasItems)
 {
-    FStringOutputDevice Text;
-    ExportTravel(Text, Pawn);
-    for (AInventory* Item : GetScriptList(Pawn->Inventory, &AActor::Inventory))
-        ExportTravel(Text, Item);
-    TravelInfo.Set(Pawn->PlayerReplicationInfo->PlayerName, *Text);
+    const UBOOL IsRestart = Address == TEXT("?RESTART");
+    TMap<FString, FString> TravelInfo;
+    if (IsRestart || HasItems)
+        TravelInfo = Level->TravelInfo;
+    for (INT i = 0; HasItems && !IsRestart && i < Level->Actors.Num(); i++)
+    {
+        APlayerPawn* Pawn = Cast<APlayerPawn>(Level->Actors(i));
+        if (!Pawn || !Pawn->Player || !Pawn->PlayerReplicationInfo)
+            continue;
+        const FString& Name = Pawn->PlayerReplicationInfo->PlayerName;
+        GLog->Logf(TEXT("Export travel for: %s"), *Name);
+        FStringOutputDevice Text;
+        ExportTravel(Text, Pawn);
+        for (AInventory* Item : GetScriptList(Pawn->Inventory, &AActor::Inventory))
+            ExportTravel(Text, Item);
+        TravelInfo.Set(Name, *Text);
+    }
+    return TravelInfo;
 }
 
-// Travels to an address. Logs the reason of a failure, because the caller doesn't get it.
+// Travels to an address. Shows and logs the reason of a failure, because the caller doesn't get it.
 UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
                             const TMap<FString, FString>& TravelInfo)
 {
-    FURL URL(&LastBrowseURL, *Address, Type);
-    if (URL.Host != LastBrowseURL.Host)
-    {
-        // The new address has taken over the options of the old one. But the password isn't meant for another server.
-        FURL Base = LastBrowseURL;
-        Base.RemoveOption(TEXT("Password="));
-        URL = FURL(&Base, *Address, Type);
-    }
+    FURL Base = LastBrowseURL;
+    if (FURL(&Base, *Address, Type).Host != Base.Host)
+        Base.RemoveOption(TEXT("Password=")); // it isn't meant for another server
+    const FURL URL(&Base, *Address, Type);
     const FString ShownAddress = appHidePasswords(Address);
-    if (!URL.Valid)
-    {
-        const FString Error =
-            FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *ShownAddress);
-        GLog->Log(NAME_Warning, *Error);
-        SetProgress(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error, 6.f);
-        return 0;
-    }
     FString Error;
-    const UBOOL HasArrived = Browse(URL, &TravelInfo, Error);
+    UBOOL HasArrived = 0;
+    if (URL.Valid)
+        HasArrived = Browse(URL, &TravelInfo, Error);
+    else
+    {
+        Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *ShownAddress);
+        SetProgress(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error, 6.f);
+    }
     if (Error.Len())
         GLog->Logf(NAME_Warning, LocalizeError(TEXT("FailedBrowse"), TEXT("Engine")), *ShownAddress, *Error);
     return HasArrived;
@@ -116,18 +125,10 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     if (Info->NextSwitchCountdown > 0)
         return 0;
 
-    TMap<FString, FString> TravelInfo;
     const FString NextURL = Info->NextURL;
-    const UBOOL IsRestart = NextURL == TEXT("?RESTART");
-    if (IsRestart || Info->bNextTravelItems)
-        TravelInfo = GLevel->TravelInfo;
-    for (INT i = 0; !IsRestart && Info->bNextTravelItems && i < GLevel->Actors.Num(); i++)
-        if (APlayerPawn* Pawn = Cast<APlayerPawn>(GLevel->Actors(i));
-            Pawn && Pawn->Player && Pawn->PlayerReplicationInfo)
-            PackPlayer(TravelInfo, Pawn);
-
     GLog->Logf(TEXT("Server switch level: %s"), *NextURL);
-    const UBOOL HasArrived = TravelTo(NextURL, TRAVEL_Relative, TravelInfo);
+    const UBOOL HasArrived =
+        TravelTo(NextURL, TRAVEL_Relative, PackPlayers(GLevel, NextURL, Info->bNextTravelItems));
     // The entry level stays in memory. If it kept NextURL, the player's next return to it would repeat the travel.
     for (ULevel* Level : {GLevel, GEntry})
         if (Level)
@@ -168,16 +169,7 @@ UBOOL UGameEngine::TickClientTravel()
         return 0;
     }
 
-    TMap<FString, FString> TravelInfo;
-    APlayerPawn* Pawn = Viewport->Actor;
-    if (NextURL == TEXT("?RESTART"))
-        TravelInfo = GLevel->TravelInfo;
-    else if (Viewport->bPendingTravelItems && Pawn && Pawn->PlayerReplicationInfo)
-    {
-        GLog->Logf(TEXT("Export travel for: %s"), *Pawn->PlayerReplicationInfo->PlayerName);
-        PackPlayer(TravelInfo, Pawn);
-    }
-    TravelTo(NextURL, Type, TravelInfo);
+    TravelTo(NextURL, Type, PackPlayers(GLevel, NextURL, Viewport->bPendingTravelItems));
     Viewport->PendingTravelURL.Empty();
     return 1;
     unguard;

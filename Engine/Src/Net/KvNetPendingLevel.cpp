@@ -254,6 +254,27 @@ static FString CheckSize(const UNetDriver* Driver, const UPackageMap* Map)
     return FString();
 }
 
+// Marks the packages that the client must download. Returns the reason why it can't join the server, or an empty text.
+static FString CheckPackages(UPendingLevel& Level, UPackageMap* Map)
+{
+    for (const FPackageInfo& Info : Map->List)
+        if (WouldReplaceCode(Info, Map->List))
+            return FString::Printf(LocalizeError(TEXT("PackageIsCode"), TEXT("Engine")),
+                                   Info.Package->GetName());
+    if (const FString File = FindMismatchedModule(Map))
+        return FString::Printf(LocalizeError(TEXT("OtherCode"), TEXT("Engine")), *File);
+    for (FPackageInfo& Info : Map->List)
+    {
+        if (IsAvailable(Info))
+            continue;
+        Level.NeededFiles++;
+        Info.PackageFlags |= PKG_Need;
+        if (!Level.NetDriver->AllowDownloads || !(Info.PackageFlags & PKG_Downloadable))
+            return FString::Printf(TEXT("Downloading '%s' not allowed"), Info.Package->GetName());
+    }
+    return CheckSize(Level.NetDriver, Map);
+}
+
 static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
 {
     if (Level.Success || Level.Error.Len())
@@ -269,34 +290,7 @@ static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHA
         return;
     }
     Level.URL.Map = Map;
-    for (const FPackageInfo& Info : Server->PackageMap->List)
-        if (WouldReplaceCode(Info, Server->PackageMap->List))
-        {
-            Fail(Level, FString::Printf(LocalizeError(TEXT("PackageIsCode"), TEXT("Engine")),
-                                        Info.Package->GetName()));
-            RefuseLogin(Server);
-            return;
-        }
-    if (const FString File = FindMismatchedModule(Server->PackageMap); File.Len())
-    {
-        Fail(Level, FString::Printf(LocalizeError(TEXT("OtherCode"), TEXT("Engine")), *File));
-        RefuseLogin(Server);
-        return;
-    }
-    for (FPackageInfo& Info : Server->PackageMap->List)
-    {
-        if (IsAvailable(Info))
-            continue;
-        Level.NeededFiles++;
-        Info.PackageFlags |= PKG_Need;
-        if (!Level.NetDriver->AllowDownloads || !(Info.PackageFlags & PKG_Downloadable))
-        {
-            Fail(Level, FString::Printf(TEXT("Downloading '%s' not allowed"), Info.Package->GetName()));
-            RefuseLogin(Server);
-            return;
-        }
-    }
-    if (const FString Fault = CheckSize(Level.NetDriver, Server->PackageMap); Fault.Len())
+    if (const FString Fault = CheckPackages(Level, Server->PackageMap))
     {
         Fail(Level, Fault);
         RefuseLogin(Server);
