@@ -78,7 +78,7 @@ INT FVisibility::GetSide(const FBspNode& Node) const
     return Node.Plane.PlaneDot(Frame.Coords.Origin) >= 0.f;
 }
 
-void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
+void FVisibility::WalkNode(INT iNode, const FDraw& Draw)
 {
     while (iNode != INDEX_NONE)
     {
@@ -92,10 +92,10 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
             return;
 
         const INT Side = GetSide(Node);
-        WalkNode(Node.iChild[Side], Draw, Context);
+        WalkNode(Node.iChild[Side], Draw);
         OnWall.clear();
         for (INT i = iNode; i != INDEX_NONE; i = Model.Nodes(i).iPlane)
-            VisitPolygon(i, i == iNode, Draw, Context);
+            VisitPolygon(i, i == iNode, Draw);
         iNode = Node.iChild[!Side];
     }
 }
@@ -142,7 +142,7 @@ INT FVisibility::GetLayerOnWall(INT iNode, const FViewRect& Rect)
     return Layer;
 }
 
-void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void* Context)
+void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, const FDraw& Draw)
 {
     const FBspNode& Node = Model.Nodes(iNode);
     if (!Node.NumVertices)
@@ -185,14 +185,14 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
             if (Distance < LeastDistance)
                 for (INT i = 0; i < Seen.NumPoints; i++)
                     Seen.Points[i] *= LeastDistance / Max(Distance, 0.01f);
-            Draw(Context, Seen);
+            Draw(Seen);
             return;
         }
         ZoneRects[Far] = ZoneRects[Far] | Rect;
         SeenZones |= QWORD(1) << Far;
     }
     if (!(PolyFlags & PF_Invisible) && (Seen.Side || (PolyFlags & PF_TwoSided)))
-        Draw(Context, Seen);
+        Draw(Seen);
 }
 
 // Returns the bounding rectangle of a polygon in the frame, or the whole frame if some vertices are too near

@@ -3,6 +3,7 @@
 
 #include "Game/KvRender.h"
 #include "World/KvModel.h"
+#include <functional>
 #include <vector>
 
 // A rectangle of the picture, such as the part in which a zone is visible
@@ -60,18 +61,10 @@ public:
     void StartInZone(INT iZone, const FViewRect& Rect);
     void ShowAllZones(); // marks all zones of the level as visible, including those behind walls
 
-    // Calls Draw(const FSeenPolygon&) for each visible polygon that faces the viewer or is two-sided. Also
-    // calls it for portals to warp zones, unless the maximum nesting of views is reached.
-    template<class T>
-    void Walk(const T& Draw)
-    {
-        if (Model.Nodes.Num())
-            WalkNode(
-                0,
-                [](const void* Context, const FSeenPolygon& Seen)
-                { (*static_cast<const T*>(Context))(Seen); },
-                &Draw);
-    }
+    // Calls Draw for each visible polygon that faces the viewer or is two-sided. Also calls it for portals to warp
+    // zones, unless the maximum nesting of views is reached.
+    using FDraw = std::function<void(const FSeenPolygon&)>;
+    void Walk(const FDraw& Draw) { WalkNode(Model.Nodes.Num() ? 0 : INDEX_NONE, Draw); }
 
     // Functions that tell what is visible. Call them only after the BSP tree was traversed.
     UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> iZone & 1; }
@@ -80,10 +73,9 @@ public:
     FViewRect GetRect(const FSeenPolygon& Seen) const;
 
 private:
-    using FDraw = void (*)(const void* Context, const FSeenPolygon& Seen);
     INT GetSide(const FBspNode& Node) const;
-    void WalkNode(INT iNode, FDraw Draw, const void* Context);
-    void VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void* Context);
+    void WalkNode(INT iNode, const FDraw& Draw);
+    void VisitPolygon(INT iNode, UBOOL bIsFirst, const FDraw& Draw);
     UBOOL DoOverlap(const FBspNode& A, const FBspNode& B) const;
     INT GetLayerOnWall(INT iNode, const FViewRect& Rect);
 

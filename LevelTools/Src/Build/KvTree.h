@@ -63,8 +63,14 @@ public:
     QWORD Connectivity[MAX_ZONES] = {}; // bit mask of the zones that share a portal with each zone
     QWORD Visibility[MAX_ZONES] = {};   // bit mask of the zones that are visible from each zone
 
-    // Returns a leaf below an extra node. If the node divides a leaf, all parts have the same zone.
-    INT GetExtraLeaf(INT iNode) const;
+    // What is on one side of a node: another node that divides the space there, or else a leaf. If extra nodes divide the
+    // leaf, iLeaf is one of its parts, which all have the same zone.
+    struct FNeighbour
+    {
+        INT iNode = INDEX_NONE, iLeaf = INDEX_NONE;
+    };
+    FNeighbour GetNeighbour(INT iNode, INT Side) const;
+    INT GetZone(INT iLeaf) const { return iLeaf == INDEX_NONE ? 0 : Leaves[iLeaf].Zone; }
 
 private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL IsOpenByWalls, INT Depth);

@@ -11,17 +11,15 @@ template<class TVisit>
 static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
                         INT Side, TVisit&& Visit)
 {
-    const INT iChild = Tree.Nodes[iNode].Child[Side];
+    const auto [iChild, iLeaf] = Tree.GetNeighbour(iNode, Side);
     if (iChild == INDEX_NONE)
-        return Visit(Tree.Nodes[iNode].Leaf[Side], Face);
-    const FTreeNode& Child = Tree.Nodes[iChild];
-    if (Child.IsExtra())
-        return Visit(Tree.GetExtraLeaf(iChild), Face);
-    const ESide FaceSide = Face.SideOf(Planes[Child.Plane]);
+        return Visit(iLeaf, Face);
+    const FExactPlane& Plane = Planes[Tree.Nodes[iChild].Plane];
+    const ESide FaceSide = Face.SideOf(Plane);
     if (FaceSide != SIDE_Both)
         return ForEachLeaf(Tree, Planes, Face, iChild, FaceSide == SIDE_Front, Visit);
     FFace Front, Back;
-    Face.Cut(Planes[Child.Plane], Front, Back);
+    Face.Cut(Plane, Front, Back);
     ForEachLeaf(Tree, Planes, Front, iChild, 1, Visit);
     ForEachLeaf(Tree, Planes, Back, iChild, 0, Visit);
 }
@@ -94,28 +92,24 @@ struct FZonePart
     INT Zone;
 };
 
-INT FSpaceTree::GetExtraLeaf(INT iNode) const
+FSpaceTree::FNeighbour FSpaceTree::GetNeighbour(INT iNode, INT Side) const
 {
-    for (; iNode != INDEX_NONE; iNode = Max(Nodes[iNode].Child[0], Nodes[iNode].Child[1]))
-        if (const INT iLeaf = Max(Nodes[iNode].Leaf[0], Nodes[iNode].Leaf[1]); iLeaf != INDEX_NONE)
-            return iLeaf;
-    return INDEX_NONE;
+    INT iChild = Nodes[iNode].Child[Side], iLeaf = Nodes[iNode].Leaf[Side];
+    if (iChild != INDEX_NONE && !Nodes[iChild].IsExtra())
+        return {iChild, INDEX_NONE};
+    for (; iChild != INDEX_NONE && iLeaf == INDEX_NONE;
+         iChild = Max(Nodes[iChild].Child[0], Nodes[iChild].Child[1]))
+        iLeaf = Max(Nodes[iChild].Leaf[0], Nodes[iChild].Leaf[1]);
+    return {INDEX_NONE, iLeaf};
 }
 
 // Returns the zone at a point, or 0 if the point lies in solid space or in no leaf.
 static INT FindZone(const FSpaceTree& Tree, const FPlaneTable& Planes, const FExactVector& Point)
 {
-    for (INT iNode = 0;;)
-    {
-        const FTreeNode& Node = Tree.Nodes[iNode];
-        const INT Side = !Node.IsExtra() && Planes[Node.Plane].Distance(Point) > 0;
-        if (Node.IsExtra() || Node.Child[Side] == INDEX_NONE)
-        {
-            const INT iLeaf = Node.IsExtra() ? Tree.GetExtraLeaf(iNode) : Node.Leaf[Side];
-            return iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone;
-        }
-        iNode = Node.Child[Side];
-    }
+    FSpaceTree::FNeighbour Next{0};
+    while (Next.iNode != INDEX_NONE)
+        Next = Tree.GetNeighbour(Next.iNode, Planes[Tree.Nodes[Next.iNode].Plane].Distance(Point) > 0);
+    return Tree.GetZone(Next.iLeaf);
 }
 
 // Returns the zone from which a face is seen although its leaf has no zone, or 0 if there is none. This
@@ -157,12 +151,10 @@ static INT FindZoneBehindGap(const FSpaceTree& Tree, const FBrushSpace& Space, c
 static void CutAtZones(const FSpaceTree& Tree, const FBrushSpace& Space, const FFace& Face, INT iNode,
                        INT Side, const FExactVector& Out, std::vector<FZonePart>& Parts)
 {
-    const INT iChild = Tree.Nodes[iNode].Child[Side];
-    const UBOOL IsExtra = iChild != INDEX_NONE && Tree.Nodes[iChild].IsExtra();
-    if (iChild == INDEX_NONE || IsExtra)
+    const auto [iChild, iLeaf] = Tree.GetNeighbour(iNode, Side);
+    if (iChild == INDEX_NONE)
     {
-        const INT iLeaf = IsExtra ? Tree.GetExtraLeaf(iChild) : Tree.Nodes[iNode].Leaf[Side];
-        const INT Zone = iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone;
+        const INT Zone = Tree.GetZone(iLeaf);
         Parts.push_back({Face, Zone ? Zone : FindZoneBehindGap(Tree, Space, Face, Out)});
         return;
     }
@@ -201,7 +193,7 @@ public:
             if (i % 64 == 0)
                 GWarn->StatusUpdatef(i, INT(Tree.Nodes.size()), TEXT("Building geometry: zones"));
             if (Tree.Nodes[i].IsCut)
-                JoinParts(Tree.Nodes[i]);
+                JoinParts(i);
             else if (!Tree.Nodes[i].IsExtra() && !Tree.Nodes[i].Section.IsSliver())
                 JoinAcross(i);
         }
@@ -211,13 +203,11 @@ public:
     std::vector<FZonePortal> ZonePortals; // Zone contains leaf indexes until the zones are numbered
 
 private:
-    void JoinParts(const FTreeNode& Cut)
+    void JoinParts(INT iCut)
     {
-        INT Part[2];
-        for (const INT Side : {0, 1})
-            Part[Side] = Cut.Leaf[Side] != INDEX_NONE ? Cut.Leaf[Side] : Tree.GetExtraLeaf(Cut.Child[Side]);
-        if (Part[0] != INDEX_NONE && Part[1] != INDEX_NONE)
-            Groups.Join(Part[0], Part[1]);
+        const INT Back = Tree.GetNeighbour(iCut, 0).iLeaf, Front = Tree.GetNeighbour(iCut, 1).iLeaf;
+        if (Back != INDEX_NONE && Front != INDEX_NONE)
+            Groups.Join(Back, Front);
     }
     void JoinAcross(INT iNode)
     {
