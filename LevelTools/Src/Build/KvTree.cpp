@@ -142,12 +142,15 @@ static INT CountPlanes(const FCell& Cell)
                              [](const FCell::FSide& Side) { return Side.PlaneId != INDEX_NONE; }));
 }
 
-// Divides a solid leaf in two if it has more planes than a collision check reads. A leaf is a convex region
-// of space. A solid sphere, for example, is a leaf with many planes. Returns whether the leaf was divided.
+// Divides a solid leaf in two if it has many planes. A leaf is a convex region of space, such as a solid sphere.
+// Collision checks compare each plane of a leaf's hull with all others, so a hull with many planes would make them
+// slow. They also ignore planes beyond MAX_HULL_PLANES, which includes those that FindEdgePlanes adds. Returns whether the
+// leaf was divided.
 UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls)
 {
+    constexpr INT MaxPlanes = 32;
     const INT NumPlanes = CountPlanes(Cell), iCut = INT(Nodes.size());
-    if (NumPlanes <= UModel::MAX_HULL_PLANES)
+    if (NumPlanes <= MaxPlanes)
         return 0;
     const FExactVector Centre = Cell.Centre();
     FCell Best[2];

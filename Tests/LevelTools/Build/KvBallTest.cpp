@@ -40,7 +40,7 @@ protected:
 TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
 {
     appSRand(1);
-    for (const INT Sides : {8, 16, 24})
+    for (const INT Sides : {8, 16, 24, 40})
     {
         Brushes.Empty();
         Cut(MakeBox(FVector(-1000, -1000, -1000), FVector(1000, 1000, 1000)));
