@@ -205,7 +205,7 @@ static constexpr FSyntaxHint ForStatements[] = {
     {TEXT("... %/|/&/^/$/@/||/&&/^^/**/<</>> | ="), TEXT("there is no '%s=': write 'A = A %s B'")},
 
     // Values
-    {TEXT("word | :"), TEXT("a label outside of the code of a state")},
+    {TEXT("word | :"), TEXT("a label outside of the code of a state, or a case without the word 'case'")},
     {TEXT("... . | any"), General},
     {TEXT("any any ... | ="), TEXT("'=' changes a variable, in a statement of its own: '==' compares")},
     {TEXT("... | $/@"), TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'")},

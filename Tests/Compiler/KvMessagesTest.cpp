@@ -91,7 +91,7 @@ TEST_F(FMessagesTest, Statements)
          "4:8: 'continue' outside of a loop\n"
          "4:18: 'stop' outside of the code of a state: 'return' ends a function\n"
          "4:24: 'goto' outside of the code of a state\n"
-         "4:41: a label outside of the code of a state"},
+         "4:41: a label outside of the code of a state, or a case without the word 'case'"},
         {"switch (I) { default: I = 1; case 2: I = 3; }", "4:14: default is the last case"},
         {"return 5;", "4:8: the function is 'void': it has no result"},
         {"local int I; local foo X; X = 5; local int Y[0];",
