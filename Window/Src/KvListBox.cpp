@@ -67,26 +67,20 @@ FString WListBox::GetString(INT Index)
     return Row ? FromNativeText(Row->text()) : FString();
 }
 
-static INT FindRow(const TSignalBlockedWidget<QListWidget>& List, const TCHAR* Text, UBOOL Whole)
+static INT FindRow(const TSignalBlockedWidget<QListWidget>& List, const TCHAR* Text, Qt::MatchFlag How)
 {
-    const QString Wanted = ToNativeText(Text);
-    for (INT i = 0; List && i < List->count(); i++)
-    {
-        const QString Found = List->item(i)->text();
-        if ((!Whole || Found.size() == Wanted.size()) && Found.startsWith(Wanted, Qt::CaseInsensitive))
-            return i;
-    }
-    return INDEX_NONE;
+    const auto Found = List ? List->findItems(ToNativeText(Text), How) : QList<QListWidgetItem*>();
+    return Found.isEmpty() ? INDEX_NONE : List->row(Found[0]);
 }
 
 INT WListBox::FindString(const TCHAR* Start)
 {
-    return FindRow(TSignalBlockedWidget<QListWidget>(*this), Start, 0);
+    return FindRow(TSignalBlockedWidget<QListWidget>(*this), Start, Qt::MatchStartsWith);
 }
 
 INT WListBox::FindStringExact(const TCHAR* Text)
 {
-    return FindRow(TSignalBlockedWidget<QListWidget>(*this), Text, 1);
+    return FindRow(TSignalBlockedWidget<QListWidget>(*this), Text, Qt::MatchFixedString);
 }
 
 INT WListBox::GetItemData(INT Index)

@@ -19,18 +19,14 @@ UBOOL FReplay::OpenFile(const TCHAR* Name, UBOOL bRecord, const TCHAR* URL, FOut
     }
     FileName = FString(appUserDir()) + Name + TEXT(".rep");
     Archive = bRecord ? GFileManager->CreateFileWriter(*FileName) : GFileManager->CreateFileReader(*FileName);
-    if (!Archive)
-    {
-        Ar.Logf(TEXT("Cannot %s file %s"), bRecord ? TEXT("create") : TEXT("open"), *FileName);
-        return 0;
-    }
     bRecording = bRecord;
     bInReplay = 0;
     FrameNum = 0;
     NextFrameDelta = 0;
     URLStr = URL;
-    *Archive << URLStr;
-    if (Archive->IsError())
+    if (Archive)
+        *Archive << URLStr;
+    if (!Archive || Archive->IsError())
     {
         Ar.Logf(TEXT("Cannot %s file %s"), bRecord ? TEXT("create") : TEXT("open"), *FileName);
         Stop();
