@@ -58,13 +58,8 @@ static TArray<BYTE> GetValues(UClass* Class)
 FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackages)
 {
     guard(FClassSwap::FClassSwap);
-    TArray<UClass*> Classes;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        Classes.AddItem(static_cast<UClass*>(*It));
-    std::ranges::stable_sort(Classes, {}, &UClass::GetDepth);
-
     TMap<UClass*, INT> Touched;
-    for (UClass* Class : Classes)
+    for (UClass* Class : appFindClasses([](const UClass*) { return 1; }))
     {
         const UBOOL bRecompiled = IsRecompiled(Class, Packages);
         if (!bRecompiled && !Touched.Find(Class->GetSuperClass()))

@@ -1,6 +1,5 @@
 // Applies the default values in class texts, and stores what the editor needs: source texts and dependencies.
 
-#include <algorithm>
 #include "KvPackageMaker.h"
 #include "KvTypedValue.h"
 
@@ -8,14 +7,12 @@
 
 TArray<UClass*> FPackageMaker::GetClasses() const
 {
-    TArray<UClass*> Classes;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (UClass* Class = static_cast<UClass*>(*It);
-            Class->GetOuter() == Package && !(Class->GetFlags() & RF_Transient) &&
-            (Class->NativeSize || Declarations.Find(Class->GetFName())))
-            Classes.AddItem(Class);
-    std::ranges::stable_sort(Classes, {}, &UClass::GetDepth);
-    return Classes;
+    return appFindClasses(
+        [this](const UClass* Class)
+        {
+            return Class->GetOuter() == Package && !(Class->GetFlags() & RF_Transient) &&
+                   (Class->NativeSize || Declarations.Find(Class->GetFName()));
+        });
 }
 
 // Sets the default values of a class. Native classes without a source text need this, too, because they may
@@ -67,7 +64,7 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
         return Class.Class->Defaults.GetData() + Property->Offset +
                Max(Line.Index, 0) * Property->ElementSize;
     };
-    FValueCopy Value(*Property, GetAddress());
+    FValueCopy Value(Property, GetAddress());
     std::vector<std::pair<UClass*, FString>> Missing; // objects that don't exist: the value is None
     const auto Find = [&](UClass* Kind, const FString& Path, UObject*& Object)
     {

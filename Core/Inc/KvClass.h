@@ -1,6 +1,7 @@
 #pragma once
 // Reflection: classes, structs, functions, states, enumerations and constants are objects themselves.
 
+#include <algorithm>
 #include "KvObject.h"
 
 class UConst;
@@ -149,7 +150,6 @@ public:
     UStruct(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags);
 
     // Functions that override those of UObject
-    void PostLoad() override;
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
     void Register() override;
@@ -213,12 +213,10 @@ public:
 
     explicit UFunction(UFunction* InSuperFunction);
 
-    void PostLoad() override;
     void Serialize(FArchive& Ar) override;
     UBOOL MergeBools() override;
     void Bind() override;
     UStruct* GetInheritanceSuper() override { return nullptr; }
-    void Link(FArchive& Ar, UBOOL Props) override;
 
     // Fills Parms and ReturnProperty, and computes NumParms, ParmsSize and ReturnValueOffset.
     void LinkParameters();
@@ -252,12 +250,18 @@ public:
            DWORD InFlags, UField* InSuperField);
     UState(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags);
 
-    void Destroy() override;
     void Serialize(FArchive& Ar) override;
     UBOOL MergeBools() override { return 1; }
     void Link(FArchive& Ar, UBOOL Props) override;
 
     UState* GetSuperState() const { return static_cast<UState*>(SuperField); }
+    UField* FindInHash(FName FieldName) const // finds a function or state
+    {
+        UField* Field = VfHash[FieldName.GetIndex() & 0xFF];
+        while (Field && Field->GetFName() != FieldName)
+            Field = Field->HashNext;
+        return Field;
+    }
 
 protected:
     UState() {}
@@ -431,6 +435,18 @@ private:
     UStruct* Struct;
     UField* Field;
 };
+
+// Returns the classes for which Test returns true, super classes first.
+template<class T>
+TArray<UClass*> appFindClasses(T Test)
+{
+    TArray<UClass*> Classes;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Test(Class))
+            Classes.AddItem(Class);
+    std::ranges::stable_sort(Classes, {}, &UClass::GetDepth);
+    return Classes;
+}
 
 // Returns the first property with that name, ignoring case, or null.
 CORE_API UProperty* FindField(UStruct* Owner, const TCHAR* FieldName);

@@ -307,6 +307,13 @@ public:
     // for example its package.
     UBOOL IsA(const UClass* SomeClass) const;
     UBOOL IsIn(const UObject* SomeOuter) const;
+    UObject* GetOutermost() const // the package, or the object itself if nothing contains it
+    {
+        const UObject* Top = this;
+        while (Top->Outer)
+            Top = Top->Outer;
+        return const_cast<UObject*>(Top);
+    }
     UBOOL IsValid() const;
     UBOOL IsProbing(FName ProbeName) const;
 

@@ -27,7 +27,6 @@ public:
 
     UPackage(); // loads the code module that has the package's name
     void Destroy() override;
-    void Serialize(FArchive& Ar) override;
 
     void* GetDllExport(const TCHAR* ExportName, UBOOL Checked);
 };

@@ -361,6 +361,26 @@ public:
 // value must be stored. A null B stands for the type's empty value.
 CORE_API UBOOL IsSameValue(const UProperty* Property, const void* A, const void* B);
 
+// A copy of a single value, outside of any object
+class FValueCopy
+{
+public:
+    FValueCopy(const UProperty* InProperty, const void* Value) : Property(InProperty)
+    {
+        Memory.AddZeroed(Property->GetSize());
+        Property->CopySingleValue(Get(), Value);
+    }
+    FValueCopy(const FValueCopy&) = delete;
+    FValueCopy& operator=(const FValueCopy&) = delete;
+    ~FValueCopy() { Property->DestroyValue(Get()); }
+
+    BYTE* Get() { return Memory.GetData(); }
+
+private:
+    const UProperty* Property;
+    TArray<BYTE> Memory;
+};
+
 // Finds the object to which the text of a value refers. While script is running, finds no objects in the transient
 // package. These are the program's own objects, such as its network driver: script from a server must not get access to
 // them by their names.

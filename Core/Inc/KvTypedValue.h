@@ -9,7 +9,6 @@
 // much of a text as it can, and ignores the rest.
 
 #include <functional>
-#include <vector>
 #include "KvProperty.h"
 
 // Finds the object of a typed reference, or sets Object to null for none. Returns false if the reference is wrong.
@@ -29,24 +28,3 @@ CORE_API FString appReadTypedValue(const UProperty* Property, const FString& Typ
 // Returns the end of the value at the beginning of a text: the first of the characters Ends that isn't in quotes or
 // parentheses, or the end of the text. In quotes, a backslash escapes the next character.
 CORE_API const TCHAR* appFindValueEnd(const TCHAR* Text, const TCHAR* Ends);
-
-// A copy of a single value, outside of any object
-class FValueCopy
-{
-public:
-    FValueCopy(const UProperty& InProperty, const void* Value)
-        : Property(InProperty)
-        , Memory(Property.GetSize() / sizeof(DWORD) + 1)
-    {
-        Property.CopySingleValue(Memory.data(), Value);
-    }
-    FValueCopy(const FValueCopy&) = delete;
-    FValueCopy& operator=(const FValueCopy&) = delete;
-    ~FValueCopy() { Property.DestroyValue(Memory.data()); }
-
-    BYTE* Get() { return reinterpret_cast<BYTE*>(Memory.data()); }
-
-private:
-    const UProperty& Property;
-    std::vector<DWORD> Memory;
-};

@@ -216,7 +216,7 @@ FString FPropertyItem::SetText(const TCHAR* Text)
         BYTE* Value = GetValue(Object);
         if (!Value)
             continue;
-        FValueCopy New(*Property, Value);
+        FValueCopy New(Property, Value);
         if (const FString Fault = appReadTypedValue(Property, Typed, New.Get(), 0, appLoadTypedObject))
             return Fault;
         if (IsSameValue(Property, New.Get(), Value))

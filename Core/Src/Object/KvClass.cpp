@@ -93,11 +93,6 @@ UProperty* FindField(UStruct* Owner, const TCHAR* FieldName)
 
 // ---- Structs, functions and states -------------------------------------------------------------------------
 
-void UStruct::PostLoad()
-{
-    UField::PostLoad();
-}
-
 void UStruct::Destroy()
 {
     FFunctionCache::Clear();
@@ -119,11 +114,6 @@ const TCHAR* UStruct::GetNameCPP()
     return Result;
 }
 
-void UFunction::PostLoad()
-{
-    UStruct::PostLoad();
-}
-
 UBOOL UFunction::MergeBools()
 {
     return 0;
@@ -137,27 +127,16 @@ UProperty* UFunction::GetReturnProperty()
     return nullptr;
 }
 
-void UState::Destroy()
-{
-    UStruct::Destroy();
-}
-
 // ---- Classes -----------------------------------------------------------------------------------------------
 
 // Called after a class from a package has replaced the native class of the same name. Relinks the subclasses
 // that weren't loaded from a package, because they still have the fields of the replaced class.
-static void LinkNativeSubclasses(UClass* Replaced)
+static void LinkNativeSubclasses(const UClass* Replaced)
 {
-    TArray<UClass*> Classes;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-    {
-        UClass* Class = static_cast<UClass*>(*It);
-        if (Class != Replaced && !Class->GetLinker() && Class->IsChildOf(Replaced))
-            Classes.AddItem(Class);
-    }
-    std::ranges::sort(Classes, {}, &UClass::GetDepth);
+    const auto IsNativeSubclass = [&](const UClass* Class)
+    { return Class != Replaced && !Class->GetLinker() && Class->IsChildOf(Replaced); };
     FArchive Ar;
-    for (UClass* Class : Classes)
+    for (UClass* Class : appFindClasses(IsNativeSubclass))
         Class->Link(Ar, 0);
 }
 

@@ -162,16 +162,6 @@ static TArray<FElement> ApplyChanges(BYTE* Data, const TArray<FElement>& Changes
 
 std::function<void(const UClass*, const std::function<void(UObject*)>&)> GUpdateRecordedObjects;
 
-static TArray<UClass*> GetSubclasses(const UClass* Super)
-{
-    TArray<UClass*> Classes;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (UClass* Class = static_cast<UClass*>(*It); Class != Super && Class->IsChildOf(Super))
-            Classes.AddItem(Class);
-    std::ranges::stable_sort(Classes, {}, &UClass::GetDepth);
-    return Classes;
-}
-
 // Passes changed default values on to the subclasses and objects that still have the old ones. Values is
 // UClass::Defaults or UClass::PackageConfig.
 static void PropagateValues(UClass* Class, TArray<BYTE> UClass::*Values, const TArray<BYTE>& Old,
@@ -182,7 +172,8 @@ static void PropagateValues(UClass* Class, TArray<BYTE> UClass::*Values, const T
     TMap<UClass*, TArray<FElement>> Changes;
     if (!New || !Old.Num() || !Changes.Set(Class, FindChanges(Class, Old.GetData(), New, bConfig)).Num())
         return;
-    for (UClass* Subclass : GetSubclasses(Class))
+    for (UClass* Subclass :
+         appFindClasses([&](const UClass* It) { return It != Class && It->IsChildOf(Class); }))
     {
         const TArray<FElement>* Inherited = Changes.Find(Subclass->GetSuperClass());
         if (!Inherited || Recompiled.Find(Subclass) || !(Subclass->*Values).Num())

@@ -9,8 +9,6 @@
 #include "KvClassReload.h"
 #include "KvClassDefaults.h"
 
-#include <algorithm>
-
 // ---- Stopping and continuing state code --------------------------------------------------------------------
 
 // Where an object's state code continues after its script was reloaded
@@ -66,18 +64,14 @@ static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
 
 // Returns the loaded subclasses, super classes first. Leaves out subclasses that exist only in native code:
 // they are linked again when the reloaded class is complete.
-static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
+static TArray<UClass*> FindSubclassesFromPackages(const UClass* Super)
 {
-    TArray<UClass*> Classes;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-    {
-        UClass* Class = static_cast<UClass*>(*It);
-        const UBOOL IsNativeOnly = (Class->GetFlags() & RF_Native) && !Class->LoadedLayout;
-        if (Class != Super && !IsNativeOnly && IsLoadedBelow(Class, Super))
-            Classes.AddItem(Class);
-    }
-    std::ranges::sort(Classes, {}, &UClass::GetDepth);
-    return Classes;
+    return appFindClasses(
+        [&](const UClass* Class)
+        {
+            const UBOOL IsNativeOnly = (Class->GetFlags() & RF_Native) && !Class->LoadedLayout;
+            return Class != Super && !IsNativeOnly && IsLoadedBelow(Class, Super);
+        });
 }
 
 void UClass::SaveSubclassDefaults()

@@ -273,20 +273,12 @@ UBOOL UObject::IsIn(const UObject* SomeOuter) const
 
 // ---- Finding script functions and states -------------------------------------------------------------------
 
-static UField* FindInState(const UState* State, FName FieldName)
-{
-    for (UField* Field = State->VfHash[FieldName.GetIndex() & 0xFF]; Field; Field = Field->HashNext)
-        if (Field->GetFName() == FieldName)
-            return Field;
-    return nullptr;
-}
-
 UField* UObject::FindObjectField(FName FieldName, UBOOL Global)
 {
     if (StateFrame && StateFrame->StateNode && !Global)
-        if (UField* Field = FindInState(StateFrame->StateNode, FieldName))
+        if (UField* Field = StateFrame->StateNode->FindInHash(FieldName))
             return Field;
-    return FindInState(Class, FieldName);
+    return Class->FindInHash(FieldName);
 }
 
 UFunction* UObject::FindFunction(FName FunctionName, UBOOL Global)

@@ -1,4 +1,4 @@
-// Property values as text, for settings, localisation files, exported objects and the console.
+// Writes property values as text, and reads what programs have written. KvTypedValue.cpp reads what people type.
 
 #include <algorithm>
 #include "Core.h"

@@ -146,11 +146,6 @@ void UStruct::Link(FArchive& Ar, UBOOL Props)
     unguard;
 }
 
-void UFunction::Link(FArchive& Ar, UBOOL Props)
-{
-    UStruct::Link(Ar, Props);
-}
-
 void UFunction::LinkParameters()
 {
     constexpr INT MaxSize = 0xFFFF; // largest size of a function's parameters, as ParmsSize has 16 bits

@@ -101,11 +101,8 @@ static UBOOL SplitList(const FString& Text, TArray<FString>& Parts)
 UBOOL appFindTypedObject(UClass* Class, const FString& Path, UObject*& Object)
 {
     Object = appFindReferenced(Class, *Path);
-    const UObject* Package = Object;
-    while (Package && Package->GetOuter())
-        Package = Package->GetOuter();
     const INT Dot = Path.InStr(TEXT("."));
-    if (!Package || (Dot != INDEX_NONE && Path.Left(Dot) != Package->GetName()))
+    if (Object && Dot != INDEX_NONE && Path.Left(Dot) != Object->GetOutermost()->GetName())
         Object = nullptr;
     return Object != nullptr;
 }
@@ -313,7 +310,7 @@ FString appReadTypedValue(const UProperty* Property, const FString& Typed, void*
 {
     const UBOOL IsPart = PortFlags & PORT_Delimited;
     const UBOOL HasBlanks = !IsPart && Property->IsA(UStrProperty::StaticClass()); // they belong to the text
-    FValueCopy New(*Property, Value);
+    FValueCopy New(Property, Value);
     FTypedValueReader Reader(Find, PortFlags & PORT_Stored);
     if (Reader.Read(Property, Property->GetName(), HasBlanks ? Typed : appTrimBlanks(Typed), New.Get(),
                     IsPart))

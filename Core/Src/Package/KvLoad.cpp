@@ -178,8 +178,8 @@ UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const 
         ResolveName(InOuter, Resolved, 1, 1);
         Name = FString(Resolved);
         UObject* const Group = InOuter;
-        while (InOuter && InOuter->GetOuter())
-            InOuter = InOuter->GetOuter();
+        if (InOuter)
+            InOuter = InOuter->GetOutermost();
         ULinkerLoad* Linker = nullptr;
         if (!(LoadFlags & LOAD_InMemoryOnly))
             Linker =

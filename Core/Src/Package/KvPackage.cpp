@@ -20,13 +20,6 @@ void UPackage::Destroy()
     unguard;
 }
 
-void UPackage::Serialize(FArchive& Ar)
-{
-    guard(UPackage::Serialize);
-    UObject::Serialize(Ar);
-    unguard;
-}
-
 // ---- Code modules ------------------------------------------------------------------------------------------
 
 static UBOOL IsModuleName(const TCHAR* Name)

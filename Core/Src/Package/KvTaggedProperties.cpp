@@ -336,27 +336,6 @@ private:
     INT End;
 };
 
-// A copy of a property's value, from which the value can be restored
-class FOldValue
-{
-public:
-    FOldValue(const UProperty* InProperty, BYTE* InValue) : Property(InProperty), Value(InValue)
-    {
-        Copy.AddZeroed(Property->GetSize());
-        Property->CopySingleValue(Copy.GetData(), Value);
-    }
-    ~FOldValue() { Property->DestroyValue(Copy.GetData()); }
-    FOldValue(const FOldValue&) = delete;
-    FOldValue& operator=(const FOldValue&) = delete;
-
-    void Restore() { Property->CopySingleValue(Value, Copy.GetData()); }
-
-private:
-    const UProperty* Property;
-    BYTE* Value;
-    TArray<BYTE> Copy;
-};
-
 static void WarnOfSize(const FPropertyTag& Tag, const UProperty* Property, INT Read)
 {
     GLog->Logf(NAME_Warning, TEXT("Size mismatch in %s: file %i, class %i"), Property->GetFullName(),
@@ -369,13 +348,13 @@ static void ReadMembers(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BY
 {
     const INT Start = Ar.Tell(), End = Start + Tag.Size;
     FValueReader Reader(Ar, End, dynamic_cast<ULinkerLoad*>(&Ar));
-    FOldValue Old(Property, Value);
+    FValueCopy Old(Property, Value);
     Tag.SerializeTaggedProperty(Reader, Property, Value);
     // A struct may have gained or lost members at its end. In an array, that would mix up the elements.
     const UBOOL HasOtherSize = Ar.Tell() != End;
     const UBOOL IsMixedUp = Tag.Type != NAME_StructProperty && (HasOtherSize || Reader.LacksMembers);
     if (Reader.IsError() || IsMixedUp)
-        Old.Restore();
+        Property->CopySingleValue(Value, Old.Get());
     else if (!HasOtherSize)
         return;
     WarnOfSize(Tag, Property, Ar.Tell() - Start);

@@ -166,24 +166,15 @@ static UBOOL IsShared(const UClass* Class)
 // are sorted by name, so that every build gives the same order.
 static TArray<UClass*> GetSharedClasses(const UPackage* Package)
 {
-    struct FEntry
-    {
-        INT Depth;
-        UClass* Class;
-    };
-    TArray<FEntry> Entries;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (UClass* Class = static_cast<UClass*>(*It);
-            Class->GetOuter() == Package && Class->NativeSize && IsShared(Class))
-            Entries.AddItem({Class->GetDepth(), Class});
-    std::sort(Entries.begin(), Entries.end(),
-              [](const FEntry& A, const FEntry& B) {
-                  return A.Depth != B.Depth ? A.Depth < B.Depth
-                                            : appStricmp(A.Class->GetName(), B.Class->GetName()) < 0;
-              });
-    TArray<UClass*> Classes;
-    for (const FEntry& Entry : Entries)
-        Classes.AddItem(Entry.Class);
+    TArray<UClass*> Classes =
+        appFindClasses([&](const UClass* Class)
+                       { return Class->GetOuter() == Package && Class->NativeSize && IsShared(Class); });
+    std::ranges::sort(Classes,
+                      [](const UClass* A, const UClass* B)
+                      {
+                          const INT Difference = A->GetDepth() - B->GetDepth();
+                          return Difference ? Difference < 0 : appStricmp(A->GetName(), B->GetName()) < 0;
+                      });
     return Classes;
 }
 

@@ -299,21 +299,14 @@ void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
 
 // ---- Functions and replication conditions ------------------------------------------------------------------
 
-static UFunction* FindFunction(const UState* Base, FName Name)
-{
-    for (UField* Field = Base ? Base->VfHash[Name.GetIndex() & 0xFF] : nullptr; Field;
-         Field = Field->HashNext)
-        if (Field->GetFName() == Name)
-            return Cast<UFunction>(Field);
-    return nullptr;
-}
-
 // Finds the function that a function of a state overrides. Searches the state's super state first, then the
 // state's class.
 static UFunction* FindOverridden(const UState* Owner, FName Name)
 {
-    UFunction* Function = FindFunction(Owner->GetSuperState(), Name);
-    return Function ? Function : FindFunction(Cast<UState>(Owner->GetOuter()), Name);
+    for (const UState* Base : {Owner->GetSuperState(), Cast<UState>(Owner->GetOuter())})
+        if (UFunction* Function = Base ? Cast<UFunction>(Base->FindInHash(Name)) : nullptr)
+            return Function;
+    return nullptr;
 }
 
 FFunctionBuilder::FFunctionBuilder(UState* InOwner, const TCHAR* Declaration) : Owner(InOwner)

@@ -32,10 +32,7 @@ UBOOL appIsDownloaded(const TCHAR* PackageFile)
 
 UBOOL appIsFromServer(const UObject* Object)
 {
-    const UObject* Top = Object;
-    while (Top && Top->GetOuter())
-        Top = Top->GetOuter();
-    const UPackage* Package = Cast<UPackage>(const_cast<UObject*>(Top));
+    const UPackage* Package = Object ? Cast<UPackage>(Object->GetOutermost()) : nullptr;
     return Package && (Package->PackageFlags & PKG_Downloaded);
 }
 

@@ -25,10 +25,8 @@ public:
     using FArchive::operator<<;
     FArchive& operator<<(UObject*& Reference) override
     {
-        UObject* Object = LoadReference(Reference);
-        while (Object && Object->GetOuter())
-            Object = Object->GetOuter();
-        if (UPackage* Package = Cast<UPackage>(Object))
+        const UObject* Object = LoadReference(Reference);
+        if (UPackage* Package = Object ? Cast<UPackage>(Object->GetOutermost()) : nullptr)
             Packages.Set(Package, 1);
         return *this;
     }

@@ -8,9 +8,7 @@
 
 UPackage* GetTopPackage(const UObject* Object)
 {
-    while (Object->GetOuter())
-        Object = Object->GetOuter();
-    return Cast<UPackage>(const_cast<UObject*>(Object));
+    return Cast<UPackage>(Object->GetOutermost());
 }
 
 // ---- Package files -----------------------------------------------------------------------------------------

@@ -117,18 +117,15 @@ void UActorChannel::ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT El
         IsWanted = 0;
     }
 
+    const INT Position = Property->Offset + Element * Property->ElementSize;
+    BYTE* Value = reinterpret_cast<BYTE*>(Actor) + Position;
     if (!IsWanted)
     {
-        const FMemScope Scope(GMem);
-        BYTE* Unwanted = new (GMem, 16) BYTE[Property->GetSize()];
-        appMemzero(Unwanted, Property->GetSize());
-        Property->NetSerializeItem(Bunch, Connection->PackageMap, Unwanted);
-        Property->DestroyValue(Unwanted);
+        FValueCopy Unwanted(Property, Value);
+        Property->NetSerializeItem(Bunch, Connection->PackageMap, Unwanted.Get());
         return;
     }
     LastInPacket = Bunch.PacketId;
-    const INT Position = Property->Offset + Element * Property->ElementSize;
-    BYTE* Value = reinterpret_cast<BYTE*>(Actor) + Position;
     Property->NetSerializeItem(Bunch, Connection->PackageMap, Value);
     if (SentImage.Num())
         Property->CopySingleValue(&SentImage(Position), Value);

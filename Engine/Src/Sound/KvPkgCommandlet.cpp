@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "KvPackageVersions.h"
-#include "KvReferenceText.h"
+#include "KvObjectName.h"
 #include "Sound/KvSound.h"
 
 class KV_EXPORT KV_RECORD UPkgCommandlet : public UCommandlet

@@ -4,7 +4,7 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvBrowserMaster.h"
-#include "KvReferenceText.h"
+#include "KvObjectName.h"
 #include "Main/KvCommandIds.h"
 
 const FBrowserEntry* FBrowserEntry::First = nullptr;

@@ -1,7 +1,7 @@
 #include "KvImportDialog.h"
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
-#include "KvReferenceText.h"
+#include "KvObjectName.h"
 #include "Main/KvControlIds.h"
 
 WDlgImport::WDlgImport(const TCHAR* InName, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner)
