@@ -50,11 +50,11 @@ struct ENGINE_API FURL
     static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
                                                      TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
                                                      TEXT("OverrideClass")};
-    // Options that concern a single change of level, so other URLs don't take them over:
+    // Removes the options that concern a single change of level. Other URLs don't take them over:
     // - "push" stores the level that the player leaves on the level stack. "pop" returns to the level stored last.
     // - "peer" keeps the level stack when a level begins again. Without any of these options, the stack is emptied.
     // - "load" marks the file of a saved game.
-    static constexpr const TCHAR* JourneyOptions[] = {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")};
+    void RemoveJourneyOptions();
     // Browse replaces these options: "restart" begins the level again, "load=3" loads saved game 3, and "entry" and
     // "failed" lead to the entry level. "listen" opens a level to other players, also the next ones.
     FString GetOptions() const;          // returns all options of the URL, each with a leading question mark

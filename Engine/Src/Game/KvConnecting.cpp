@@ -35,8 +35,7 @@ void UGameEngine::Connect(FURL URL)
     SetProgress(TEXT(""), TEXT(""), 0); // clears the message of an earlier failure, to show the progress
     // Removes the options that are meant only for levels of this machine. The next of these would inherit "listen".
     URL.RemoveOption(TEXT("listen"));
-    for (const TCHAR* Option : FURL::JourneyOptions)
-        URL.RemoveOption(Option);
+    URL.RemoveJourneyOptions();
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
     if (GPendingLevel->NetDriver)
         return;

@@ -330,6 +330,7 @@ void UGameEngine::RememberURL(const FURL& URL)
 {
     guard(RememberURL);
     LastBrowseURL = GLevel->URL;
+    LastBrowseURL.RemoveJourneyOptions();
     if (GIsClient)
     {
         for (const TCHAR* Option : FURL::PlayerOptions)
@@ -346,10 +347,7 @@ void UGameEngine::RememberURL(const FURL& URL)
     // If the player had returned to this level before he saved the game, the level came from the level stack. Its file
     // there isn't part of the saved game, so after his death, the level begins with its map.
     if (IsSavedLevel(LastBrowseURL))
-    {
         LastBrowseURL.Map = GLevel->GetLevelInfo()->LevelMapName;
-        LastBrowseURL.RemoveOption(TEXT("pop"));
-    }
     unguard;
 }
 

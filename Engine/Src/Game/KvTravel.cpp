@@ -1,5 +1,6 @@
 // Travel between levels: resolves URLs, and collects what players take along.
 
+#include "../Net/KvAnnouncedPackage.h"
 #include "../Save/KvSaveGame.h"
 #include "Actor/KvScriptList.h"
 #include "Engine.h"
@@ -28,10 +29,8 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     GLog->Logf(TEXT("Exporting travelling actor of class %s"), Actor->GetClass()->GetPathName());
     if (!Actor->bTravels)
         return;
-    const TCHAR* Quote =
-        appStrchr(Actor->GetName(), ' ') || appStrchr(Actor->GetName(), ',') ? TEXT("\"") : TEXT("");
-    Out.Logf(TEXT("Class=%s Name=%s%s%s\r\n{\r\n"), Actor->GetClass()->GetPathName(), Quote, Actor->GetName(),
-             Quote);
+    Out.Logf(TEXT("Class=%s Name=%s\r\n{\r\n"), Actor->GetClass()->GetPathName(),
+             *QuoteIfNeeded(Actor->GetName()));
     BYTE* Data = reinterpret_cast<BYTE*>(Actor);
     BYTE* Defaults = Actor->GetClass()->Defaults.GetData();
     for (TFieldCursor<UProperty> It(Actor->GetClass()); It; ++It)

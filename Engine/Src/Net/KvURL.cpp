@@ -121,8 +121,7 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
     if (Type != TRAVEL_Absolute)
     {
         Op = Base->Op;
-        for (const TCHAR* Option : JourneyOptions)
-            RemoveOption(Option);
+        RemoveJourneyOptions();
     }
 
     Text = appTrimBlanks(Text);
@@ -337,6 +336,12 @@ void FURL::RemoveOption(const TCHAR* Str)
 {
     for (INT Index; (Index = FindOption(Str)) != INDEX_NONE;)
         Op.Remove(Index);
+}
+
+void FURL::RemoveJourneyOptions()
+{
+    for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")})
+        RemoveOption(Option);
 }
 
 INT FURL::HasOption(const TCHAR* Test) const

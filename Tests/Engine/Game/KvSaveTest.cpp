@@ -258,6 +258,14 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
              Tick(20);
              EXPECT_TRUE(Find(TEXT("Lift")));
 
+             // Who begins a level anew doesn't store it once more.
+             Travel(TEXT("Cellar?push"));
+             Viewport->Exec(TEXT("reconnect"));
+             Tick(2);
+             EXPECT_EQ(Game->GLevel->GetLevelInfo()->HubStackDepth, 0);
+             Viewport->Exec(TEXT("open Wyldmoor"));
+             Tick(2);
+
              // A second game in the same save slot can't store its levels, and has monsters of its own.
              appReleaseSaveSlot();
              void* Lock = appLockFolder(appSaveSlotDir());
