@@ -149,7 +149,3 @@ class ENGINE_API KV_RECORD ACamera : public APlayerPawn
     KV_OBJECT_CLASS(ACamera, APlayerPawn, CLASS_Config)
 };
 static_assert(sizeof(ACamera) == 2396);
-
-// Simulates a fall or jump from Start. Hit.Location receives the landing point.
-void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
-                    FLOAT MaxTime);

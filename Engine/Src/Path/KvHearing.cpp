@@ -1,16 +1,14 @@
 // The hearing of pawns.
 
-#include "Engine.h"
 #include "KvNativeFunction.h"
+#include "KvTrial.h"
 
 UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
 {
     guard(APawn::CanHear);
     const FLOAT Distance2 = (Location - NoiseLoc).SizeSquared(), Loudness2 = Loudness * Loudness;
-    const AGameInfo* Game = XLevel->GetLevelInfo()->Game;
-    if (bIsPlayer && Other->bIsPlayer && Game && Game->bTeamGame && PlayerReplicationInfo &&
-        Other->PlayerReplicationInfo && PlayerReplicationInfo->Team == Other->PlayerReplicationInfo->Team)
-        return Distance2 <= Loudness2 * 16000000 && XLevel->Model->FastLineCheck(NoiseLoc, Location);
+    if (bIsPlayer && Other->bIsPlayer && AreTeammates(this, Other))
+        return Distance2 <= Loudness2 * 16000000 && IsClear(this, NoiseLoc, Location);
 
     if (Distance2 > Loudness2 * 4000000)
         return 0;
@@ -18,7 +16,7 @@ UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
         return 1;
     const FLOAT Nearness = 1200000 / Distance2;
     Stimulus = Min(Nearness, 2.f) * Loudness + Min(Nearness, 0.5f) * Alertness;
-    return Stimulus >= HearingThreshold && XLevel->Model->FastLineCheck(NoiseLoc, Location);
+    return Stimulus >= HearingThreshold && IsClear(this, NoiseLoc, Location);
     unguard;
 }
 

@@ -270,8 +270,7 @@ INT APawn::actorReachable(AActor* Other, UBOOL bKnowVisible)
     if (Other->Region.Zone->bLiquidZone && !bCanSwim)
         return 0;
     FCheckResult Hit(1.f);
-    if (!bKnowVisible &&
-        !XLevel->SingleLineCheck(Hit, this, Other->Location, GetEye(this), TRACE_Movers | TRACE_Level) &&
+    if (!bKnowVisible && !XLevel->SingleLineCheck(Hit, this, Other->Location, GetEye(this), TRACE_Solid) &&
         Hit.Actor != Other)
         return 0;
 

@@ -4,7 +4,7 @@
 #include "KvTrial.h"
 #include "Path/KvPathBuilder.h"
 
-constexpr FLOAT STEP = 16, MIN_FORWARD = 4.1f, MIN_ASIDE = 12, MIN_FLOOR_Z = 0.7f;
+constexpr FLOAT STEP = 16, MIN_FORWARD = 4.1f, MIN_ASIDE = 12;
 // squared distance within which an existing navigation point is used instead of a new one
 constexpr FLOAT SAME_PLACE2 = 1000;
 
@@ -57,8 +57,8 @@ UBOOL FPathBuilder::HasFloor() const
 {
     FCheckResult Hit(1.f);
     const FVector Depth(0, 0, Scout->MaxStepHeight + Scout->CollisionHeight + 4);
-    return !Level->SingleLineCheck(Hit, Scout, Scout->Location - Depth, Scout->Location,
-                                   TRACE_Movers | TRACE_Level, FVector(16, 16, 1));
+    return !Level->SingleLineCheck(Hit, Scout, Scout->Location - Depth, Scout->Location, TRACE_Solid,
+                                   FVector(16, 16, 1));
 }
 
 INT FPathBuilder::TestWalk(FVector Delta, FCheckResult Hit, FLOAT Threshold, UBOOL bAdjust)
@@ -80,7 +80,7 @@ void FPathBuilder::FindBlockingNormal(FVector& Dir)
                   Down(0, 0, -Scout->MaxStepHeight);
     FCheckResult Hit(1.f);
     const auto Hits = [&](const FVector& Start, const FVector& End)
-    { return !Level->SingleLineCheck(Hit, Scout, End, Start, TRACE_Movers | TRACE_Level, Extent); };
+    { return !Level->SingleLineCheck(Hit, Scout, End, Start, TRACE_Solid, Extent); };
     if (Hits(Place, Ahead) || (!Hits(Ahead, Ahead + Down) && Hits(Ahead + Down, Place + Down)))
         Dir = Hit.Normal;
     unguard;
@@ -97,27 +97,9 @@ UBOOL FPathBuilder::findScoutStart(FVector Start)
         GLog->Log(NAME_DevPath, TEXT("Scout didn't fit"));
         return 0;
     }
-    const FVector Drop(0, 0, -50);
-    FCheckResult Hit(1.f);
-    Hit.Normal = FVector(0, 0, 0);
     for (INT i = 0; i < MaxDrops; i++)
-    {
-        if (Hit.Normal.Z >= MIN_FLOOR_Z)
+        if (TryFall(Scout, FVector(0, 0, -50)))
             return 1;
-        TryMove(Scout, Drop, Hit);
-        if (Hit.Time == 1 || Hit.Normal.Z >= MIN_FLOOR_Z)
-            continue;
-        const FVector Normal = Hit.Normal;
-        FVector Slide = (Drop - Normal * (Drop | Normal)) * (1 - Hit.Time);
-        if ((Slide | Drop) < 0)
-            continue;
-        TryMove(Scout, Slide, Hit);
-        if (Hit.Time < 1 && Hit.Normal.Z < MIN_FLOOR_Z)
-        {
-            AActor::TwoWallAdjust(Drop.SafeNormal(), Slide, Hit.Normal, Normal, Hit.Time);
-            TryMove(Scout, Slide, Hit);
-        }
-    }
     GLog->Log(NAME_DevPath, TEXT("No valid start found"));
     return 0;
     unguard;
@@ -283,7 +265,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& LastLocation)
         if (!(bFromMiddle || bFromLast))
             break;
         if (!ValidNode(Best, Point) || (Point->Location - Best->Location).SizeSquared() >= Around2 ||
-            !ReachesFrom(Best, Point->Location))
+            !TestReach(Best->Location, Point->Location))
             continue;
         bFromLast = bFromLast && TestReach(LastLocation, Point->Location);
         bFromMiddle = bFromMiddle && TestReach(Middle, Point->Location);

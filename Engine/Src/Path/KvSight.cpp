@@ -3,11 +3,6 @@
 #include "KvNativeFunction.h"
 #include "KvTrial.h"
 
-static FLOAT Square(FLOAT Value)
-{
-    return Value * Value;
-}
-
 // ---- Lines of sight ----------------------------------------------------------------------------------------
 
 // Returns the squared distance up to which a viewer who looks at the target can see it.
@@ -217,13 +212,6 @@ KV_FUNCTION(UBOOL, AActor, PlayerCanSeeMe, ())
 }
 
 // ---- Target selection --------------------------------------------------------------------------------------
-
-static UBOOL AreTeammates(const APawn* A, const APawn* B)
-{
-    const AGameInfo* Game = A->XLevel->GetLevelInfo()->Game;
-    return Game && Game->bTeamGame && A->PlayerReplicationInfo && B->PlayerReplicationInfo &&
-           A->PlayerReplicationInfo->Team == B->PlayerReplicationInfo->Team;
-}
 
 // Compares a target for the pawn's shot with the best one so far, by its distance from the line of fire.
 // Updates the best values if it is better.

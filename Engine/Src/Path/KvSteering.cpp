@@ -110,20 +110,15 @@ static void PickUpTarget(APawn* Pawn)
         Item->eventTouch(Pawn);
 }
 
-static FLOAT Size2DSquared(const FVector& Vector)
-{
-    return Vector.X * Vector.X + Vector.Y * Vector.Y;
-}
-
 static UBOOL HasArrived(const APawn* Pawn, const FVector& Dest, const FVector& Direction, UBOOL bStuck)
 {
     if (std::abs(Direction.Z) >= Max(Pawn->CollisionHeight, 48.f))
         return 0;
-    if (bStuck && Size2DSquared(Direction) < 4 * 4)
+    if (bStuck && Direction.SizeSquared2D() < 4 * 4)
         return 1;
     const FVector Step = Pawn->Location - Pawn->PrevLocation;
     return (Step | (Dest - Pawn->PrevLocation)) > 0 && (Step | Direction) < 0 &&
-           9 * Size2DSquared(Step) > Size2DSquared(Direction);
+           9 * Step.SizeSquared2D() > Direction.SizeSquared2D();
 }
 
 static UBOOL StepToward(APawn* Pawn, const FVector& Dest)

@@ -1,7 +1,7 @@
 #pragma once
 // Trial moves of pawns: simulated in the level without events, with the pawn's state restored afterwards.
 
-#include "Engine.h"
+#include "../Physics/KvPhysics.h"
 
 // Results of walkMove, flyMove and swimMove, the trial moves of pawns
 enum ETrialMove : INT
@@ -57,6 +57,9 @@ inline UBOOL TryMove(APawn* Pawn, const FVector& Delta, FCheckResult& Hit, const
     return Goal && Hit.Time < 1 && Hit.Actor == Goal;
 }
 
+// Simulates a step of a pawn's fall. Returns 1 if the pawn lands.
+UBOOL TryFall(APawn* Pawn, const FVector& Delta);
+
 // Returns whether a zone admits the pawn: some require a key.
 inline UBOOL Admits(const AZoneInfo* Zone, const APawn* Pawn)
 {
@@ -66,6 +69,13 @@ inline UBOOL Admits(const AZoneInfo* Zone, const APawn* Pawn)
 inline FVector GetEye(const APawn* Pawn)
 {
     return Pawn->Location + FVector(0, 0, Pawn->BaseEyeHeight);
+}
+
+inline UBOOL AreTeammates(const APawn* A, const APawn* B)
+{
+    const AGameInfo* Game = A->XLevel->GetLevelInfo()->Game;
+    return Game && Game->bTeamGame && A->PlayerReplicationInfo && B->PlayerReplicationInfo &&
+           A->PlayerReplicationInfo->Team == B->PlayerReplicationInfo->Team;
 }
 
 // Returns whether no wall of the level is between two points

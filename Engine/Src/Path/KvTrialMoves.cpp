@@ -17,7 +17,6 @@ static void PutAt(APawn* Pawn, const FVector& Point)
 INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 {
     guard(APawn::walkMove);
-    constexpr FLOAT MinFloorZ = 0.7f;
     Delta.Z = 0;
     const FVector Down(0, 0, Region.Zone->ZoneGravity.Z > 0 ? 1 : -1), Start = Location;
     if (TryMove(this, Delta, Hit, Goal))
@@ -28,7 +27,7 @@ INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMov
         TryMove(this, Down * -MaxStepHeight, Hit);
         if (TryMove(this, Delta, Hit, Goal) || TryMove(this, Down * MaxStepHeight, Hit, Goal))
             return TRIAL_AtGoal;
-        if (Hit.Time < 1 && Hit.Normal.Z < MinFloorZ)
+        if (Hit.Time < 1 && Hit.Normal.Z < MIN_FLOOR_Z)
         {
             PutAt(this, Start);
             return TRIAL_Blocked;
@@ -37,7 +36,7 @@ INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMov
 
     const FVector Spot = Location;
     TryMove(this, Down * (MaxStepHeight + 2), Hit);
-    if (Hit.Time == 1 || Hit.Normal.Z < MinFloorZ)
+    if (Hit.Time == 1 || Hit.Normal.Z < MIN_FLOOR_Z)
     {
         PutAt(this, Hit.Time == 1 && !bAdjust ? Spot : Start);
         return TRIAL_NoFloor;
@@ -100,30 +99,15 @@ INT APawn::swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
-// Simulates a tenth of a second of a pawn's fall. Returns 1 if the pawn lands.
-static UBOOL SimulateFallStep(APawn* Pawn, const FVector& Delta)
+UBOOL TryFall(APawn* Pawn, const FVector& Delta)
 {
-    constexpr FLOAT MinFloorZ = 0.7f;
     FCheckResult Hit(1.f);
-    TryMove(Pawn, Delta, Hit);
-    if (Pawn->Region.Zone->bLiquidZone)
-        return 1;
-    if (Hit.Time == 1)
-        return 0;
-    if (Hit.Normal.Z > MinFloorZ)
-        return 1;
-    const FVector Normal = Hit.Normal;
-    FVector Slide = (Delta - Normal * (Delta | Normal)) * (1 - Hit.Time);
-    if ((Slide | Delta) < 0)
-        return 0;
-    TryMove(Pawn, Slide, Hit);
-    if (Hit.Time == 1)
-        return 0;
-    if (Hit.Normal.Z > MinFloorZ)
-        return 1;
-    AActor::TwoWallAdjust(Delta.SafeNormal(), Slide, Hit.Normal, Normal, Hit.Time);
-    TryMove(Pawn, Slide, Hit);
-    return Hit.Time < 1 && Hit.Normal.Z > MinFloorZ;
+    const auto Move = [&](const FVector& Movement) { TryMove(Pawn, Movement, Hit); };
+    const auto IsFalling = [&] { return Hit.Time == 1 || Hit.Normal.Z <= MIN_FLOOR_Z; };
+    Move(Delta);
+    if (Hit.Time < 1 && IsFalling())
+        SlideAlongWalls(Delta, Hit, Move, IsFalling);
+    return !IsFalling();
 }
 
 void APawn::jumpLanding(FVector JumpVelocity, FVector& Landing, UBOOL bStayAtLanding)
@@ -136,7 +120,7 @@ void APawn::jumpLanding(FVector JumpVelocity, FVector& Landing, UBOOL bStayAtLan
     {
         const AZoneInfo* Zone = Region.Zone;
         JumpVelocity = JumpVelocity * (1 - StepTime * Zone->ZoneFluidFriction) + Zone->ZoneGravity * StepTime;
-        if (SimulateFallStep(this, (JumpVelocity + Zone->ZoneVelocity) * StepTime))
+        if (TryFall(this, (JumpVelocity + Zone->ZoneVelocity) * StepTime) || Region.Zone->bLiquidZone)
             break;
         if (Region.ZoneNumber == 0 || i == MaxSteps || JumpVelocity.SizeSquared() > MaxSpeedSquared)
         {

@@ -9,7 +9,7 @@ static FLOAT Trace(APawn* Pawn, const FVector& Start, const FVector& End, const 
                    FCheckResult* Result = nullptr)
 {
     FCheckResult Hit(1.f);
-    Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, TRACE_Movers | TRACE_Level, Extent);
+    Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, TRACE_Solid, Extent);
     if (Result)
         *Result = Hit;
     return Hit.Time;

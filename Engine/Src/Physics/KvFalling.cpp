@@ -129,23 +129,24 @@ static UBOOL FallAlongWall(AActor* Actor, const FVector& Movement, FCheckResult&
     return 1;
 }
 
+UBOOL FallsOutOfWorld(AActor* Actor)
+{
+    if (Actor->Region.ZoneNumber != 0)
+        return 0;
+    const UBOOL IsImportant = Actor->IsA(AInventory::StaticClass()) ||
+                              Actor->IsA(ADecoration::StaticClass()) || Actor->IsA(APawn::StaticClass());
+    if (Actor->Role == ROLE_Authority && IsImportant)
+        GLog->Logf(TEXT("%s fell out of the world!"), Actor->GetName());
+    Actor->eventFellOutOfWorld();
+    return 1;
+}
+
 void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
 {
     guard(AActor::physFalling);
     constexpr FLOAT MaxStepTime = 0.1f;
-    // An actor usually bounces in the middle of a time step, so the rest of the step is simulated afterwards.
-    // This is done for the first MaxBounces bounces in a frame. After any further bounce, the actor stays
-    // where it is for the rest of the step.
-    constexpr INT MaxBounces = 2;
-    if (Region.ZoneNumber == 0)
-    {
-        const UBOOL IsImportant =
-            IsA(AInventory::StaticClass()) || IsA(ADecoration::StaticClass()) || IsA(APawn::StaticClass());
-        if (Role == ROLE_Authority && IsImportant)
-            GLog->Logf(TEXT("%s fell out of the world!"), GetName());
-        eventFellOutOfWorld();
+    if (FallsOutOfWorld(this))
         return;
-    }
     APawn* Pawn = Cast<APawn>(this);
     const FVector SavedAcceleration = Acceleration;
     const FLOAT MaxAirSpeed = Pawn ? LimitAirControl(Pawn, DeltaTime) : 0;
@@ -194,12 +195,12 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
             ADecoration* Decoration = Cast<ADecoration>(this);
             if (Decoration && Hit.Actor && Hit.Actor->IsA(APlayerPawn::StaticClass()))
                 Decoration->BounceCount = Max(Decoration->BounceCount - 1, 0);
-            if (bBounce && !(Hit.Actor && Hit.Actor->IsA(AMover::StaticClass())))
+            if (bBounce && !IsMover(Hit.Actor))
             {
                 eventHitWall(Hit.Normal, Hit.Actor);
                 if (bDeleteMe || Physics == PHYS_None)
                     return;
-                if (NumBounces++ < MaxBounces)
+                if (NumBounces++ < MAX_BOUNCES)
                     RemainingTime += (1 - Hit.Time) * TimeTick;
             }
             else if (Hit.Normal.Z > MIN_FLOOR_Z)

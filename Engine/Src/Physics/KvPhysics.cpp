@@ -153,22 +153,17 @@ INT AActor::moveSmooth(FVector Delta)
 {
     guard(AActor::moveSmooth);
     FCheckResult Hit;
-    const INT HasMoved = XLevel->MoveActor(this, Delta, Rotation, Hit);
-    FVector Adjusted = Hit.Time < 1 ? SlideAlong(Delta, Hit) : FVector(0, 0, 0);
-    if (Hit.Time == 1 || (Delta | Adjusted) < 0)
+    const auto Move = [&](const FVector& Movement)
+    { return XLevel->MoveActor(this, Movement, Rotation, Hit); };
+    const INT HasMoved = Move(Delta);
+    if (Hit.Time == 1 || (SlideAlong(Delta, Hit) | Delta) < 0)
         return HasMoved;
 
-    const FVector OldNormal = Hit.Normal, Place = Location;
+    const FVector Place = Location;
     eventHitWall(Hit.Normal, Hit.Actor);
     // compares the location, as bFarMoved can be left over from an earlier move
-    if (bDeleteMe || Location != Place)
-        return HasMoved;
-    XLevel->MoveActor(this, Adjusted, Rotation, Hit);
-    if (Hit.Time < 1 && !bDeleteMe)
-    {
-        TwoWallAdjust(Delta.SafeNormal(), Adjusted, Hit.Normal, OldNormal, Hit.Time);
-        XLevel->MoveActor(this, Adjusted, Rotation, Hit);
-    }
+    if (!bDeleteMe && Location == Place)
+        SlideAlongWalls(Delta, Hit, Move, [this] { return !bDeleteMe; });
     return HasMoved;
     unguard;
 }

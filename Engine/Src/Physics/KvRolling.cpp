@@ -2,16 +2,6 @@
 
 #include "KvPhysics.h"
 
-// An actor usually bounces in the middle of a time step, so the rest of the step is simulated afterwards.
-// This is done for the first MaxBounces bounces in a frame. After any further bounce, the actor stays where
-// it is for the rest of the step.
-constexpr INT MaxBounces = 2;
-
-static UBOOL IsMover(const AActor* Actor)
-{
-    return Actor && Actor->IsA(AMover::StaticClass());
-}
-
 // ---- Projectiles -------------------------------------------------------------------------------------------
 
 void AActor::physProjectile(FLOAT DeltaTime, INT Iterations)
@@ -44,7 +34,7 @@ void AActor::physProjectile(FLOAT DeltaTime, INT Iterations)
             return;
         if (!bBounce || IsMover(Hit.Actor))
             continue;
-        if (NumBounces++ < MaxBounces)
+        if (NumBounces++ < MAX_BOUNCES)
             RemainingTime = (1 - Hit.Time) * TimeTick;
         if (Physics == PHYS_Falling)
         {
@@ -71,27 +61,19 @@ static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit
                           FLOAT& RemainingTime, INT& NumBounces)
 {
     const auto CanContinue = [=] { return IsRolling(Actor) && !Actor->bFarMoved; };
-    Actor->eventHitWall(Hit.Normal, Hit.Actor);
+    const auto RaiseHit = [&] { Actor->eventHitWall(Hit.Normal, Hit.Actor); };
+    RaiseHit();
     if (!CanContinue())
         return;
     if (Actor->bBounce && !IsMover(Hit.Actor))
     {
-        if (NumBounces++ < MaxBounces)
+        if (NumBounces++ < MAX_BOUNCES)
             RemainingTime += (1 - Hit.Time) * TimeTick;
         return;
     }
-    const FVector OldNormal = Hit.Normal;
-    FVector Slide = SlideAlong(Delta, Hit);
-    if ((Slide | Delta) < 0)
-        return;
-    Actor->XLevel->MoveActor(Actor, Slide, Actor->Rotation, Hit);
-    if (Hit.Time == 1 || !CanContinue())
-        return;
-    Actor->eventHitWall(Hit.Normal, Hit.Actor);
-    if (!CanContinue())
-        return;
-    AActor::TwoWallAdjust(Delta.SafeNormal(), Slide, Hit.Normal, OldNormal, Hit.Time);
-    Actor->XLevel->MoveActor(Actor, Slide, Actor->Rotation, Hit);
+    const auto Move = [&](const FVector& Slide)
+    { Actor->XLevel->MoveActor(Actor, Slide, Actor->Rotation, Hit); };
+    SlideAlongWalls(Delta, Hit, Move, CanContinue, RaiseHit);
 }
 
 void AActor::physRolling(FLOAT DeltaTime, INT Iterations)

@@ -110,37 +110,17 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
             if (bDeleteMe || Physics != OldPhysics)
                 return;
         }
-        else if (std::abs(Hit.Normal.Z) >= MaxWallZ || NumSteps >= MaxSteps ||
-                 Delta.SizeSquared() * Hit.Time <= Square(MinStepLength))
-        {
-            processHitWall(Hit.Normal, Hit.Actor);
-            if (!CanContinue())
-                return;
-            const FVector OldNormal = Hit.Normal;
-            FVector Slide = SlideAlong(Delta, Hit);
-            if ((Slide | Delta) >= 0)
-            {
-                Move(Slide);
-                if (!CanContinue())
-                    return;
-                if (Hit.Time < 1)
-                {
-                    processHitWall(Hit.Normal, Hit.Actor);
-                    if (!CanContinue())
-                        return;
-                    TwoWallAdjust(DesiredDir, Slide, Hit.Normal, OldNormal, Hit.Time);
-                    Move(Slide);
-                }
-            }
-        }
         else
         {
-            stepUp(GravDir, DesiredDir, Delta * (1 - Hit.Time), Hit); // steps over the next obstacle
+            const auto RaiseHit = [&] { processHitWall(Hit.Normal, Hit.Actor); };
+            if (std::abs(Hit.Normal.Z) < MaxWallZ && NumSteps < MaxSteps &&
+                Delta.SizeSquared() * Hit.Time > Square(MinStepLength))
+                stepUp(GravDir, DesiredDir, Delta * (1 - Hit.Time), Hit); // steps over the next obstacle
+            else if (RaiseHit(); CanContinue())
+                SlideAlongWalls(Delta, Hit, Move, CanContinue, RaiseHit);
             if (!CanContinue())
                 return;
         }
-        if (bDeleteMe)
-            return;
     }
 
     const FVector StepDown = GravDir * MaxStepHeight;

@@ -81,12 +81,11 @@ template<class TMove>
 static void HandleBlockedMove(APawn* Pawn, const FVector& Movement, FCheckResult& Hit, TMove MoveFurther)
 {
     const FVector GravDir(0, 0, Pawn->Region.Zone->ZoneGravity.Z > 0 ? 1.f : -1.f);
-    const FVector DesiredDir = Movement.SafeNormal();
     const FLOAT Sinking = Pawn->Velocity.SafeNormal().Z * GravDir.Z;
     if (std::abs(Hit.Normal.Z) < 0.2f && Sinking < 0.5f && Sinking > -0.2f)
     {
         const FLOAT OldZ = Pawn->Location.Z;
-        Pawn->stepUp(GravDir, DesiredDir, Movement * (1 - Hit.Time), Hit);
+        Pawn->stepUp(GravDir, Movement.SafeNormal(), Movement * (1 - Hit.Time), Hit);
         // The pawn has climbed over a low obstacle, and is higher now. Its velocity will be computed from its
         // distance to PrevLocation. So PrevLocation is raised by the same height: otherwise the pawn would
         // shoot upwards.
@@ -95,19 +94,10 @@ static void HandleBlockedMove(APawn* Pawn, const FVector& Movement, FCheckResult
     }
     const BYTE Physics = Pawn->Physics;
     const auto CanContinue = [=] { return !Pawn->bDeleteMe && !Pawn->bFarMoved && Pawn->Physics == Physics; };
-    Pawn->processHitWall(Hit.Normal, Hit.Actor);
-    const FVector OldNormal = Hit.Normal;
-    FVector Delta = SlideAlong(Movement, Hit);
-    if (!CanContinue() || (Delta | Movement) < 0)
-        return;
-    MoveFurther(Delta);
-    if (Hit.Time == 1 || !CanContinue())
-        return;
-    Pawn->processHitWall(Hit.Normal, Hit.Actor);
-    if (!CanContinue())
-        return;
-    AActor::TwoWallAdjust(DesiredDir, Delta, Hit.Normal, OldNormal, Hit.Time);
-    MoveFurther(Delta);
+    const auto RaiseHit = [&] { Pawn->processHitWall(Hit.Normal, Hit.Actor); };
+    RaiseHit();
+    if (CanContinue())
+        SlideAlongWalls(Movement, Hit, MoveFurther, CanContinue, RaiseHit);
 }
 
 static FVector GetCurrent(APawn* Pawn)

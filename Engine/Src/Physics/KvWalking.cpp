@@ -513,13 +513,8 @@ void FWalk::Run()
 void APawn::physWalking(FLOAT DeltaTime, INT Iterations)
 {
     guard(APawn::physWalking);
-    if (Region.ZoneNumber == 0)
-    {
-        if (Role == ROLE_Authority)
-            GLog->Logf(TEXT("%s fell out of the world!"), GetName());
-        eventFellOutOfWorld();
+    if (FallsOutOfWorld(this))
         return;
-    }
     Acceleration.Z = 0;
     FWalk(this, DeltaTime, Iterations).Run();
     unguard;
