@@ -74,8 +74,6 @@ private:
 
     UBOOL HasFloor() const;
     UBOOL IsClear(const FVector& From, const FVector& To) const;
-    // moves the scout pawn to From, and returns whether it can walk to Dest
-    UBOOL ReachesFrom(AActor* From, const FVector& Dest);
     TArray<ANavigationPoint*> GetPoints() const; // returns all navigation points of the level
 
     ULevel* Level = nullptr;

@@ -1,5 +1,7 @@
 // Finds routes to items, to a random point, and to a point with a given name.
 
+#include <set>
+
 #include "KvPathList.h"
 #include "KvTrial.h"
 
@@ -105,9 +107,8 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
     if (!HasPaths(XLevel))
         return 0;
     const FTrial Trial(this);
-    FSortedPathList StartList, Unused;
-    UBOOL bStartFound = 0, bDestFound = 1;
-    StartList.FindVisiblePaths(this, FVector(0, 0, 0), Unused, bClearPaths, bStartFound, bDestFound);
+    FSortedPathList StartList;
+    UBOOL bStartFound = StartList.FindVisiblePaths(this, bClearPaths);
     if (!StartList.Count || (!bStartFound && !StartList.findEndPoint(this, bStartFound)))
         return 0;
     ANavigationPoint* Anchor = StartList.Points[0];
@@ -198,58 +199,28 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
     guard(APawn::findPath);
     constexpr INT MaxPoints = 100;
     BestPath = nullptr;
-    ANavigationPoint* First = Cast<ANavigationPoint>(Start);
+    const ANavigationPoint* First = Cast<ANavigationPoint>(Start);
     if (!First)
         return 0;
-    struct
+    std::set<const ANavigationPoint*> Visited = {First};
+    const auto Search = [&](const auto& SearchOn, const ANavigationPoint* From) -> UBOOL
     {
-        ANavigationPoint* Point;
-        INT Next;
-        // 1 while the search goes through this point's list of edges for the second time. In a correct path
-        // network, the first time is enough: each edge in the list starts at this point, and the search
-        // visits the point at its other end. In a damaged network, the list can contain an edge between two
-        // other points. The search then visits the edge's start the first time, and the edge's end the second
-        // time.
-        UBOOL bSecondPass;
-    } Stack[MaxPoints] = {{First, 0, 0}};
-    ANavigationPoint* Visited[MaxPoints] = {First};
-    INT NumVisited = 1;
-    const auto IsNew = [&](AActor* Actor)
-    {
-        for (INT i = 0; i < NumVisited; i++)
-            if (Visited[i] == Actor)
+        const auto VisitEdge = [&](const FReachSpec& Spec)
+        {
+            GLog->Logf(NAME_DevPath, TEXT("startname is %s"), Spec.Start->GetName());
+            GLog->Logf(NAME_DevPath, TEXT("endname is %s"), Spec.End->GetName());
+            ANavigationPoint* Point = EndOf(Spec);
+            if (Visited.size() == MaxPoints || !Visited.insert(Point).second)
                 return 0;
-        return UBOOL(Actor && Actor->IsA(ANavigationPoint::StaticClass()));
+            if (Point->GetFName() != Name &&
+                (Point->GetClass() != First->GetClass() || !SearchOn(SearchOn, Point)))
+                return 0;
+            BestPath = Point; // the outermost call comes last, and sets the first point of the route
+            return 1;
+        };
+        return ForEdges(XLevel, From->OutPaths, VisitEdge);
     };
-
-    for (INT Depth = 0; Depth >= 0;)
-    {
-        auto& Top = Stack[Depth];
-        const INT Edge = Top.Next < PATH_LIST_SIZE ? Top.Point->OutPaths[Top.Next++] : INDEX_NONE;
-        if (!XLevel->ReachSpecs.IsValidIndex(Edge))
-        {
-            if (std::exchange(Top.bSecondPass, 1))
-                Depth--;
-            Top.Next = 0;
-            continue;
-        }
-        const FReachSpec& Spec = XLevel->ReachSpecs(Edge);
-        GLog->Logf(NAME_DevPath, TEXT("startname is %s"), Spec.Start ? Spec.Start->GetName() : TEXT("None"));
-        GLog->Logf(NAME_DevPath, TEXT("endname is %s"), Spec.End ? Spec.End->GetName() : TEXT("None"));
-        AActor* Found = IsNew(Spec.Start) ? Spec.Start : IsNew(Spec.End) ? Spec.End : nullptr;
-        if (!Found)
-            continue;
-        if (NumVisited == MaxPoints)
-            return 0;
-        ANavigationPoint* Point = Visited[NumVisited++] = static_cast<ANavigationPoint*>(Found);
-        if (Point->GetFName() == Name)
-        {
-            BestPath = Depth > 0 ? Stack[1].Point : Point;
-            return 0;
-        }
-        if (Point->GetClass() == First->GetClass())
-            Stack[++Depth] = {Point, 0, 0};
-    }
+    Search(Search, First);
     return 0;
     unguard;
 }

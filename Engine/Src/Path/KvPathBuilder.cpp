@@ -277,13 +277,6 @@ void FPathBuilder::MergePoints()
 
 // ---- Filling gaps between distant points -------------------------------------------------------------------
 
-UBOOL FPathBuilder::ReachesFrom(AActor* From, const FVector& Dest)
-{
-    Level->FarMoveActor(Scout, From->Location);
-    Scout->Physics = PHYS_Walking;
-    return Scout->pointReachable(Dest, 0) != 0;
-}
-
 UBOOL FPathBuilder::HasPointBetween(ANavigationPoint* From, ANavigationPoint* To)
 {
     const FLOAT Distance = (To->Location - From->Location).Size();
@@ -297,8 +290,8 @@ UBOOL FPathBuilder::HasPointBetween(ANavigationPoint* From, ANavigationPoint* To
             continue;
         GLog->Logf(NAME_DevPath, TEXT("Try %s Total %f versus %f + %f"), Point->GetName(), Distance, FirstLeg,
                    SecondLeg);
-        if (FirstLeg + SecondLeg < 1.3f * Distance && ReachesFrom(From, Point->Location) &&
-            ReachesFrom(Point, To->Location))
+        if (FirstLeg + SecondLeg < 1.3f * Distance && TestReach(From->Location, Point->Location) &&
+            TestReach(Point->Location, To->Location))
         {
             GLog->Logf(NAME_DevPath, TEXT("Found %s as intermediate"), Point->GetName());
             return 1;
@@ -324,7 +317,7 @@ void FPathBuilder::FillGaps()
             GLog->Logf(NAME_DevPath, TEXT("Found potential distant pair %s (%f, %f) and %s (%f, %f)"),
                        From->GetName(), From->Location.X, From->Location.Y, To->GetName(), To->Location.X,
                        To->Location.Y);
-            if (ReachesFrom(From, To->Location) && !HasPointBetween(From, To) &&
+            if (TestReach(From->Location, To->Location) && !HasPointBetween(From, To) &&
                 Level->FarMoveActor(Scout, (From->Location + To->Location) * 0.5f))
                 newPath(Scout->Location);
         }

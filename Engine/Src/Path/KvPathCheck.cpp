@@ -41,21 +41,6 @@ static INT DropBrokenEdges(ULevel* Level)
     return NumDropped;
 }
 
-// Removes deleted navigation points from the level's linked list
-static void RebuildPointList(ULevel* Level)
-{
-    ALevelInfo* Info = Level->GetLevelInfo();
-    Info->NavigationPointList = nullptr;
-    for (AActor* Actor : Level->Actors)
-        if (ANavigationPoint* Point = Cast<ANavigationPoint>(Actor))
-        {
-            Point->NextNavPoint = nullptr;
-            if (Point->OutPaths[0] == INDEX_NONE && Point->InPaths[0] == INDEX_NONE)
-                continue;
-            Point->NextNavPoint = std::exchange(Info->NavigationPointList, Point);
-        }
-}
-
 static UBOOL HasCycle(ULevel* Level)
 {
     INT Count = 0;
@@ -76,6 +61,6 @@ void CheckPaths(ULevel* Level)
                    TEXT("The path network of %s was damaged, so monsters may not find some routes. Rebuild "
                         "the paths in the level editor"),
                    Level->GetPathName());
-        RebuildPointList(Level);
+        ListNavigationPoints(Level);
     }
 }

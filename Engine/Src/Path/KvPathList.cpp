@@ -61,16 +61,14 @@ static ANavigationPoint* FindAnchor(const APawn* Pawn)
                : nullptr;
 }
 
-void FSortedPathList::FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSortedPathList& DestList,
-                                       UBOOL bClearPaths, UBOOL& bStartFound, UBOOL& bDestFound)
+UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL bClearPaths, FSortedPathList* DestList,
+                                        const FVector& Dest)
 {
     guard(FSortedPathList::FindVisiblePaths);
     constexpr FLOAT Range2 = REACH_Range * REACH_Range;
-    if (ANavigationPoint* Anchor = FindAnchor(Pawn))
-    {
-        bStartFound = 1;
+    ANavigationPoint* Anchor = FindAnchor(Pawn);
+    if (Anchor)
         SetOnly(Anchor, 0);
-    }
     const auto Add = [](FSortedPathList& List, ANavigationPoint* Point, const FVector& Location)
     {
         const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
@@ -82,11 +80,12 @@ void FSortedPathList::FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSorted
     {
         if (bClearPaths)
             Pawn->clearPath(Point);
-        if (!bStartFound)
+        if (!Anchor)
             Add(*this, Point, Pawn->Location);
-        if (!bDestFound)
-            Add(DestList, Point, Dest);
+        if (DestList)
+            Add(*DestList, Point, Dest);
     }
+    return Anchor != nullptr;
     unguard;
 }
 
@@ -136,7 +135,7 @@ UBOOL FSortedPathList::checkAnchorPath(APawn* Pawn, const FVector& Dest)
 static UBOOL CanPassDoors(APawn* Pawn, const AActor* From, const AActor* To)
 {
     FCheckResult Hit(1.f);
-    if (Pawn->XLevel->SingleLineCheck(Hit, Pawn, To->Location, From->Location, TRACE_Movers | TRACE_Level))
+    if (Pawn->XLevel->SingleLineCheck(Hit, Pawn, To->Location, From->Location, TRACE_Solid))
         return 1;
     const AMover* Door = Cast<AMover>(Hit.Actor);
     return !Door || (Pawn->bCanOpenDoors && (Pawn->bIsPlayer || !Door->bPlayersOnlyDoor));

@@ -21,10 +21,10 @@ public:
     void InsertSorted(ANavigationPoint* Point, INT Distance);
     void RemoveAt(INT Index);
 
-    // Fills this list with navigation points near the pawn, and DestList with those near Dest, unless they
-    // were found before. If the pawn stands on its MoveTarget, the route starts there.
-    void FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSortedPathList& DestList, UBOOL bClearPaths,
-                          UBOOL& bStartFound, UBOOL& bDestFound);
+    // Fills this list with navigation points near the pawn. If the pawn stands on its MoveTarget, stores only this
+    // point, and returns 1: the route starts there. Fills DestList, unless it is null, with points near Dest.
+    UBOOL FindVisiblePaths(APawn* Pawn, UBOOL bClearPaths, FSortedPathList* DestList = nullptr,
+                           const FVector& Dest = FVector(0.f));
     // Searches this list for the navigation point that is nearest to the pawn and that it can reach directly.
     // Removes all nearer points from the list. bOnTop receives 1 if the pawn already stands on the point
     // found. Returns 0 if the pawn can't reach any point.
@@ -85,54 +85,21 @@ inline UBOOL HasPaths(ULevel* Level)
 
 // The open list of a route search: the navigation points that the search has reached but not visited yet. The
 // list is sorted by weight, which is the cost of the route to a point. OpenNext and OpenPrev link the points.
-//
-// To insert a point, the function Insert walks along the list until it finds the right place. If it passes
-// more than MaxSteps points on the way, the whole search fails, which limits its duration. To keep the walk
-// short, FindStart chooses where it begins:
-// - If the new point belongs in the first half of the list, the walk begins at the start of the list.
-// - If the new point belongs in the second half, the walk begins in the middle.
-//
-// A point that was inserted recently can lie even closer to the right place. The walk begins there only if
-// the list has at most MaxSteps points. In a longer list, this shortcut could save a search that would fail
-// otherwise. Its success would then depend on which points happened to be inserted before.
 class FOpenList
 {
 public:
-    // Creates an open list that begins with Start. Usually it contains no other point yet. But script can
-    // start a search without clearing the results of an earlier one. Start may then still be linked to points
-    // of the earlier search, which become a part of this list. Their number is unknown, so NumOpen, the upper
-    // bound of the list's length, gets a huge value.
-    explicit FOpenList(ANavigationPoint* Start)
-        : Middle(Start)
-        , NumOpen(Start->OpenNext ? INFINITE_WEIGHT : 1)
-    {
-    }
+    explicit FOpenList(ANavigationPoint* Start) : Middle(Start) {}
 
     // Inserts Point into the open list, or moves it to its new place if the list contains it already. Current
-    // is the point that the search is visiting. To find the right place, Insert walks along the list. If it
-    // passes more than MaxSteps points, it returns 0, and the search must end. This limits the time that a
-    // search can take.
+    // is the point that the search is visiting. To find the right place, Insert walks along the list, from its
+    // start or its middle. If it passes more than 500 points, it returns 0, and the search must end. This limits
+    // the time that a search can take.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
-    // Moves the pointer Middle forwards, so that it stays near the middle of the open list. When Insert looks
-    // for a place in the second half of the list, it begins at Middle to save time. Call this function each
-    // time the search has visited a point. The visited point was the first of the list and no longer belongs
-    // to it, so the middle of the list has shifted.
+    // Keeps Middle near the middle of the open list. Call this function each time the search has visited a
+    // point, because that point was the first of the list and no longer belongs to it.
     void AdvanceMiddle();
 
 private:
-    static constexpr INT MaxSteps = 500, BucketWidth = 16;
-    ANavigationPoint* FindStart(ANavigationPoint* Current, INT Weight);
-    ANavigationPoint*& GetRecentPoint(INT Weight)
-    {
-        return RecentPoints[DWORD(Weight) / BucketWidth % std::size(RecentPoints)];
-    }
-
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
-    INT NumOpen; // upper bound of the open list's length
-    // Navigation points that were inserted recently, hashed by weight. When Insert looks for the place of a
-    // new point, it can begin at one of them instead of at the start of the list. The table can also contain
-    // points that the search has visited since then. They no longer belong to the list, but they do no harm:
-    // FindStart only uses points that are heavier than the point being visited, and visited points never are.
-    ANavigationPoint* RecentPoints[64] = {};
 };

@@ -33,36 +33,9 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 
 // ---- Open list ---------------------------------------------------------------------------------------------
 
-// Returns the point at which Insert begins its walk along the open list. This list contains the points that
-// the search must still visit, sorted by weight. Insert walks along it to find the place of a new point. The
-// returned point has a lower weight than the new one, so it lies before that place. Weight is the weight of
-// the new point. Current is the point that the search is visiting.
-ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
-{
-    ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
-    // Insert could always begin its walk at Start. But a recently inserted point may be closer to the place
-    // of the new point, which saves time. The loop below looks for such a point.
-    //
-    // This shortcut must not change the result of the search. The search fails if the walk passes more than
-    // MaxSteps points. If the shortcut prevented such a failure, the result would depend on which points
-    // happened to be inserted before. So the shortcut is used only if the walk from Start is sure to succeed,
-    // too. This isn't sure in two cases:
-    // - The list has more than MaxSteps open points. NumOpen is their number.
-    // - Middle, the pointer to the middle of the list, lies before Current, the point that the
-    //   search is visiting. The points between the two were visited already, so NumOpen doesn't
-    //   count them. But a walk that begins at Middle passes them, too, and can become too long.
-    const UBOOL bMiddleMayPrecedeCurrent = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
-    if (NumOpen > MaxSteps || bMiddleMayPrecedeCurrent)
-        return Start;
-    for (INT i = 0; i < 4; i++)
-        if (ANavigationPoint* Point = GetRecentPoint(Weight - i * BucketWidth);
-            Point && Point->RouteWeight < Weight && Point->RouteWeight > Start->RouteWeight)
-            return Point;
-    return Start;
-}
-
 UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight)
 {
+    constexpr INT MaxSteps = 500;
     if (Point->OpenPrev)
     {
         if (Middle == Point)
@@ -80,7 +53,7 @@ UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT 
         Balance += Weight <= Middle->RouteWeight ? -1 : 1;
     Point->RouteWeight = Weight;
 
-    ANavigationPoint* Previous = FindStart(Current, Weight);
+    ANavigationPoint* Previous = Middle->RouteWeight < Weight ? Middle : Current;
     INT Steps = 0;
     for (; Previous->OpenNext && Previous->OpenNext->RouteWeight < Weight; Previous = Previous->OpenNext)
         if (++Steps > MaxSteps)
@@ -90,14 +63,11 @@ UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT 
     Previous->OpenNext = Point;
     if (Point->OpenNext)
         Point->OpenNext->OpenPrev = Point;
-    GetRecentPoint(Weight) = Point;
-    NumOpen++;
     return 1;
 }
 
 void FOpenList::AdvanceMiddle()
 {
-    NumOpen--;
     Balance++;
     for (const INT Target = appRound(Balance * 0.5f); NumSteps < Target; NumSteps++)
         if (Middle->OpenNext)
@@ -211,13 +181,10 @@ static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, A
         return 0;
     const FTrial Trial(Pawn);
     FSortedPathList StartList, DestList;
-    UBOOL bStartFound = 0, bDestFound = 0;
     if (ANavigationPoint* Point = Goal.GetPoint())
-    {
         DestList.SetOnly(Point, 0);
-        bDestFound = 1;
-    }
-    StartList.FindVisiblePaths(Pawn, Goal.Location, DestList, bClearPaths, bStartFound, bDestFound);
+    UBOOL bStartFound =
+        StartList.FindVisiblePaths(Pawn, bClearPaths, Goal.GetPoint() ? nullptr : &DestList, Goal.Location);
     if (!StartList.Count || !DestList.Count)
         return 0;
     if (!bStartFound && !StartList.findEndPoint(Pawn, bStartFound))

@@ -415,6 +415,34 @@ default
     }
 }
 
+// The first point leads to a dead end, and by another point to the goal. No edge leads to the last point.
+TEST_F(FRouteTest, ASearchByNameReturnsTheFirstStep)
+{
+    FTestLevel Level(Engine);
+    GIsEditor = 1;
+    ANavigationPoint* Points[5];
+    for (ANavigationPoint*& Point : Points)
+        Point = Level.Spawn<APathNode>(FVector(0, 0, 0));
+    GIsEditor = 0;
+    for (const auto& [Start, End] : {std::pair(0, 1), std::pair(1, 0), std::pair(0, 2), std::pair(2, 3)})
+    {
+        FReachSpec Spec = {};
+        Spec.Start = Points[Start];
+        Spec.End = Points[End];
+        AddReachSpec(Level.Get(), Spec);
+    }
+    APawn* Pawn = Level.Spawn<APawn>(FVector(0, 0, 0));
+    const auto Find = [&](INT Goal)
+    {
+        ANavigationPoint* Path = Points[0];
+        Pawn->findPath(Path, Points[0], Points[Goal]->GetFName());
+        return Path;
+    };
+    EXPECT_EQ(Find(1), Points[1]);
+    EXPECT_EQ(Find(3), Points[2]);
+    EXPECT_EQ(Find(4), nullptr);
+}
+
 // Deleting a navigation point in the editor leaves edges without an end point. Loading removes only those.
 TEST_F(FRouteTest, ADamagedNetworkLosesOnlyWhatIsDamaged)
 {
