@@ -60,7 +60,7 @@ public:
     void MoveToKey(FLOAT& DeltaTime); // moves the mover to its target key; sets DeltaTime to the time left
 
 private:
-    void PlaceAtKey(INT Key);
+    void PlaceAtKey(BYTE& Key); // also limits Key to the existing keys
     UBOOL Fall(FLOAT DeltaTime, INT Key);
 };
 static_assert(sizeof(AMover) == 1320);

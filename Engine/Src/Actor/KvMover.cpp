@@ -77,38 +77,28 @@ void AMover::PostEditChange()
 
 // ---- Placement for light raytracing ------------------------------------------------------------------------
 
-void AMover::PlaceAtKey(INT Key)
+void AMover::PlaceAtKey(BYTE& Key)
 {
+    Key = Min(Key, LAST_KEY);
     XLevel->PlaceActor(this, KeyBase + KeyOffsets[Key], KeyBaseRot + KeyTurns[Key]);
-}
-
-static void UpdateTracker(AMover* Mover)
-{
-    if (Mover->XLevel->BrushTracker)
-        Mover->XLevel->BrushTracker->Update(Mover);
+    if (XLevel->BrushTracker)
+        XLevel->BrushTracker->Update(this);
 }
 
 void AMover::SetWorldRaytraceKey()
 {
     guard(AMover::SetWorldRaytraceKey);
-    if (WorldRaytraceKey == NO_RAYTRACE_KEY)
-    {
-        if (XLevel->BrushTracker)
-            XLevel->BrushTracker->Flush(this);
-        return;
-    }
-    WorldRaytraceKey = Min(WorldRaytraceKey, LAST_KEY);
-    PlaceAtKey(WorldRaytraceKey);
-    UpdateTracker(this);
+    if (WorldRaytraceKey != NO_RAYTRACE_KEY)
+        PlaceAtKey(WorldRaytraceKey);
+    else if (XLevel->BrushTracker)
+        XLevel->BrushTracker->Flush(this);
     unguard;
 }
 
 void AMover::SetBrushRaytraceKey()
 {
     guard(AMover::SetBrushRaytraceKey);
-    BrushRaytraceKey = Min(BrushRaytraceKey, LAST_KEY);
     PlaceAtKey(BrushRaytraceKey);
-    UpdateTracker(this);
     unguard;
 }
 
@@ -121,10 +111,8 @@ void AMover::PreRaytrace()
 void AMover::PostRaytrace()
 {
     guard(AMover::PostRaytrace);
-    PlaceAtKey(Min(TargetKey, LAST_KEY));
-    SavedPos = FVector(0, 0, 0);
-    SavedRot = FRotator(0, 0, 0);
-    UpdateTracker(this);
+    PreRaytrace();
+    PlaceAtKey(TargetKey);
     unguard;
 }
 
