@@ -55,7 +55,7 @@ void WViewportWindow::OnSetFocus()
 
 void WViewportWindow::OnKillFocus()
 {
-    for (const EInputKey Button : {IK_LeftMouse, IK_RightMouse, IK_MiddleMouse})
+    for (const DWORD Button : {MOUSE_Left, MOUSE_Right, MOUSE_Middle})
         if (ButtonsDown & Button)
             ReleaseButton(Button);
 }
@@ -84,7 +84,7 @@ void WViewportWindow::OnChar(TCHAR Character)
 
 // ---- Mouse -------------------------------------------------------------------------------------------------
 
-void WViewportWindow::HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y)
+void WViewportWindow::OnButtonDown(DWORD Button, DWORD Flags, INT X, INT Y)
 {
     SetFocus();
     if (!std::exchange(ButtonsDown, ButtonsDown | Button))
@@ -97,7 +97,7 @@ void WViewportWindow::HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT
     Viewport->InputEvent(Button, IST_Press);
 }
 
-void WViewportWindow::ReleaseButton(EInputKey Button)
+void WViewportWindow::ReleaseButton(DWORD Button)
 {
     ButtonsDown &= ~Button;
     if (!ButtonsDown)
@@ -105,7 +105,7 @@ void WViewportWindow::ReleaseButton(EInputKey Button)
     Viewport->InputEvent(Button, IST_Release);
 }
 
-void WViewportWindow::HandleButtonUp(EInputKey Button, DWORD Flags, INT X, INT Y)
+void WViewportWindow::OnButtonUp(DWORD Button, DWORD Flags, INT X, INT Y)
 {
     constexpr INT ClickTravel = 4; // mouse movement in pixels that makes a click a drag
     if (!(ButtonsDown & Button))

@@ -61,25 +61,13 @@ public:
     void OnMouseMove(DWORD Flags, INT X, INT Y) override;
     void OnRelativeMouseMove(INT X, INT Y) override;
     void OnMouseWheel(INT Steps) override;
-    void OnLeftButtonDown(DWORD Flags, INT X, INT Y) override { HandleButtonDown(IK_LeftMouse, Flags, X, Y); }
-    void OnRightButtonDown(DWORD Flags, INT X, INT Y) override
-    {
-        HandleButtonDown(IK_RightMouse, Flags, X, Y);
-    }
-    void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) override
-    {
-        HandleButtonDown(IK_MiddleMouse, Flags, X, Y);
-    }
-    void OnLeftButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_LeftMouse, Flags, X, Y); }
-    void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_RightMouse, Flags, X, Y); }
-    void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_MiddleMouse, Flags, X, Y); }
+    void OnButtonDown(DWORD Button, DWORD Flags, INT X, INT Y) override;
+    void OnButtonUp(DWORD Button, DWORD Flags, INT X, INT Y) override;
 
 private:
     FWindowRect GetFrameRect();
     void HandleKeyDown(INT Key, EInputAction Action);
-    void HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y);
-    void HandleButtonUp(EInputKey Button, DWORD Flags, INT X, INT Y);
-    void ReleaseButton(EInputKey Button);
+    void ReleaseButton(DWORD Button);
 
     UWindowsViewport* const Viewport;
     DWORD ButtonsDown = 0; // pressed mouse buttons, as bits

@@ -160,12 +160,12 @@ public:
     virtual void OnMouseMove(DWORD Flags, INT X, INT Y) {}
     virtual void OnRelativeMouseMove(INT X, INT Y) {} // relative movement of the captured mouse
     virtual void OnMouseWheel(INT Steps) { CallDefaultProc(); }
+    virtual void OnButtonDown(DWORD Button, DWORD Flags, INT X, INT Y); // calls one of the next two functions
     virtual void OnLeftButtonDown(DWORD Flags, INT X, INT Y) {}
-    virtual void OnLeftButtonUp(DWORD Flags, INT X, INT Y) {}
     virtual void OnRightButtonDown(DWORD Flags, INT X, INT Y) {}
+    virtual void OnButtonUp(DWORD Button, DWORD Flags, INT X, INT Y);
+    virtual void OnLeftButtonUp(DWORD Flags, INT X, INT Y) {}
     virtual void OnRightButtonUp(DWORD Flags, INT X, INT Y) {}
-    virtual void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) {}
-    virtual void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) {}
 
     // Functions that create and destroy the native window. Creating it calls OnCreate.
     void PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,

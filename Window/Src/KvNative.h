@@ -139,7 +139,7 @@ protected:
     void wheelEvent(QWheelEvent* Event) override;
 
 private:
-    void HandleButton(QMouseEvent* Event, UBOOL Down);
+    void HandleButton(QMouseEvent* Event, void (WWindow::*Handler)(DWORD, DWORD, INT, INT));
     void HandleCapturedMove();
     QString GetTyped(const QKeyEvent& Event);
 

@@ -171,53 +171,34 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
 
 // Functions that handle mouse events
 
+static_assert(INT(MOUSE_Left) == Qt::LeftButton && INT(MOUSE_Right) == Qt::RightButton &&
+              INT(MOUSE_Middle) == Qt::MiddleButton);
+constexpr DWORD AllButtons = MOUSE_Left | MOUSE_Right | MOUSE_Middle;
+
 static DWORD GetMouseFlags(const QMouseEvent& Event)
 {
-    DWORD Flags = 0;
-    if (Event.buttons() & Qt::LeftButton)
-        Flags |= MOUSE_Left;
-    if (Event.buttons() & Qt::RightButton)
-        Flags |= MOUSE_Right;
-    if (Event.buttons() & Qt::MiddleButton)
-        Flags |= MOUSE_Middle;
-    if (Event.modifiers() & Qt::ShiftModifier)
-        Flags |= MOUSE_Shift;
-    if (Event.modifiers() & Qt::ControlModifier)
-        Flags |= MOUSE_Ctrl;
-    return Flags;
+    return (Event.buttons().toInt() & AllButtons) |
+           (Event.modifiers() & Qt::ShiftModifier ? DWORD(MOUSE_Shift) : 0) |
+           (Event.modifiers() & Qt::ControlModifier ? DWORD(MOUSE_Ctrl) : 0);
 }
 
-void FNativeWindow::HandleButton(QMouseEvent* Event, UBOOL Down)
+void FNativeWindow::HandleButton(QMouseEvent* Event, void (WWindow::*Handler)(DWORD, DWORD, INT, INT))
 {
-    struct FButtonHandlers
-    {
-        Qt::MouseButton Button;
-        void (WWindow::*OnDown)(DWORD, INT, INT);
-        void (WWindow::*OnUp)(DWORD, INT, INT);
-    };
-    static constexpr FButtonHandlers Buttons[] = {
-        {Qt::LeftButton, &WWindow::OnLeftButtonDown, &WWindow::OnLeftButtonUp},
-        {Qt::RightButton, &WWindow::OnRightButtonDown, &WWindow::OnRightButtonUp},
-        {Qt::MiddleButton, &WWindow::OnMiddleButtonDown, &WWindow::OnMiddleButtonUp}};
-
     const QPoint Point = Event->position().toPoint();
-    for (const FButtonHandlers& Handlers : Buttons)
-        if (Handlers.Button == Event->button())
-            FNative::Dispatch(this, Event->type(),
-                              [&](WWindow& Window) {
-                                  (Window.*(Down ? Handlers.OnDown : Handlers.OnUp))(GetMouseFlags(*Event),
-                                                                                     Point.x(), Point.y());
-                              });
+    if (const DWORD Button = Event->button() & AllButtons)
+        FNative::Dispatch(this, Event->type(),
+                          [&](WWindow& Window)
+                          { (Window.*Handler)(Button, GetMouseFlags(*Event), Point.x(), Point.y()); });
 }
 
 void FNativeWindow::mousePressEvent(QMouseEvent* Event)
 {
-    HandleButton(Event, 1);
+    HandleButton(Event, &WWindow::OnButtonDown);
 }
 
 void FNativeWindow::mouseReleaseEvent(QMouseEvent* Event)
 {
-    HandleButton(Event, 0);
+    HandleButton(Event, &WWindow::OnButtonUp);
 }
 
 void FNativeWindow::wheelEvent(QWheelEvent* Event)

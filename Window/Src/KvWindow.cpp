@@ -373,7 +373,23 @@ void WWindow::SetTimer(INT Milliseconds)
     Milliseconds ? Timer->start(Milliseconds) : Timer->stop();
 }
 
-// Functions for a window's keyboard focus, captured mouse and font
+// Functions for a window's mouse and keyboard, and its font
+
+void WWindow::OnButtonDown(DWORD Button, DWORD Flags, INT X, INT Y)
+{
+    if (Button == MOUSE_Left)
+        OnLeftButtonDown(Flags, X, Y);
+    else if (Button == MOUSE_Right)
+        OnRightButtonDown(Flags, X, Y);
+}
+
+void WWindow::OnButtonUp(DWORD Button, DWORD Flags, INT X, INT Y)
+{
+    if (Button == MOUSE_Left)
+        OnLeftButtonUp(Flags, X, Y);
+    else if (Button == MOUSE_Right)
+        OnRightButtonUp(Flags, X, Y);
+}
 
 void WWindow::BringWindowToTop()
 {
