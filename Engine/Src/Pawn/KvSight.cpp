@@ -1,7 +1,7 @@
 // The sight of pawns, and the level's list of pawns.
 
 #include "KvNativeFunction.h"
-#include "KvTrial.h"
+#include "../Path/KvTrial.h"
 
 // ---- Lines of sight ----------------------------------------------------------------------------------------
 

@@ -1,7 +1,7 @@
 // Finds ways for pawns around obstacles, and adjusts their view on stairs.
 
 #include "KvNativeFunction.h"
-#include "KvTrial.h"
+#include "../Path/KvTrial.h"
 
 constexpr FLOAT JUMP_ROOM = 48; // free height above the head that a jump over an obstacle needs
 
