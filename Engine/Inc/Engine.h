@@ -33,6 +33,6 @@
 #include "Game/KvRender.h"
 #include "Game/KvInput.h"
 #include "Game/KvViewport.h"
-#include "Save/KvGesture.h"
+#include "Game/KvGesture.h"
 #include "Save/KvSaveInfo.h"
-#include "Save/KvStatLog.h"
+#include "Game/KvStatLog.h"

@@ -1,7 +1,11 @@
 // Registers the classes of the folder Game, and declares their members to script.
 
 #include "Engine.h"
+#include "Game/KvCheckSumCommandlet.h"
 #include "Game/KvGameEngine.h"
+#include "Game/KvGesture.h"
+#include "Game/KvGestureFactory.h"
+#include "Game/KvStatLog.h"
 #include "KvNativeMade.h"
 #include "Net/KvChannel.h"
 
@@ -12,6 +16,11 @@ KV_IMPLEMENT_CLASS(UGameEngine)
 KV_IMPLEMENT_CLASS(UInput)
 KV_IMPLEMENT_CLASS(UPlayer)
 KV_IMPLEMENT_CLASS(UViewport)
+KV_IMPLEMENT_CLASS(UGesture)
+KV_IMPLEMENT_CLASS(UGestureFactory)
+KV_IMPLEMENT_CLASS(AStatLog)
+KV_IMPLEMENT_CLASS(AStatLogFile)
+KV_IMPLEMENT_CLASS(UCheckSumCommandlet)
 
 // Classes of which script can't create objects, because their native functions need a level, a viewport or
 // other data that only native code can provide.
@@ -31,4 +40,16 @@ static const FNativeMadeClass NativeMade[] = {
 
 #define KV_CLASS UPlayer
 #define KV_MEMBERS "Members/KvPlayerMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UGesture
+#define KV_MEMBERS "Members/KvGestureMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AStatLog
+#define KV_MEMBERS "Members/KvStatLogMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AStatLogFile
+#define KV_MEMBERS "Members/KvStatLogFileMembers.h"
 #include "KvDeclareClass.h"

@@ -7,8 +7,8 @@
 #include "KvClassDefaults.h"
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
-#include "Save/KvCheckSumCommandlet.h"
-#include "Save/KvStatLog.h"
+#include "Game/KvCheckSumCommandlet.h"
+#include "Game/KvStatLog.h"
 
 // Constants for the checksums and the format of statistics logs, on which external programs rely. They are no
 // security feature.

@@ -1,8 +1,8 @@
 // Compares mouse strokes with gesture templates. Uses only X and Y.
 
 #include "KvNativeFunction.h"
-#include "Save/KvGesture.h"
-#include "Save/KvGestureFactory.h"
+#include "Game/KvGesture.h"
+#include "Game/KvGestureFactory.h"
 
 constexpr INT MaxPoints = 1024, StepsPerLine = 8, MaxSamples = StepsPerLine * MaxPoints - (StepsPerLine - 1);
 
