@@ -1,6 +1,6 @@
 // The canvas's bitmap fonts. They are rendered from an outline font when the package is built.
 
-#include "../KvPackageObjects.h"
+#include "KvEngineFonts.h"
 #include "Engine.h"
 
 #include <ft2build.h>

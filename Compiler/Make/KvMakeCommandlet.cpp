@@ -3,7 +3,7 @@
 
 #include "KvClassTable.h"
 #include "KvCompiler.h"
-#include "KvPackageObjects.h"
+#include "KvEngineFonts.h"
 #include "KvPackageVersions.h"
 
 static constexpr struct
