@@ -4,7 +4,7 @@
 #include <cmath>
 #include <optional>
 #include <vector>
-#include "Build/KvSpace.h"
+#include "Build/KvExactGeometry.h"
 #include "KvLightUpdate.h"
 #include "KvSurfaceGrid.h"
 #include "World/KvLightPath.h"

@@ -1,7 +1,7 @@
 #pragma once
 // Divides brushes into convex parts.
 
-#include "KvSpace.h"
+#include "KvExactGeometry.h"
 
 struct FPlaneFace
 {

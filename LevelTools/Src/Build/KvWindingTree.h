@@ -1,7 +1,7 @@
 #pragma once
 // Tells whether a point is inside a closed surface.
 
-#include "KvSpace.h"
+#include "KvExactGeometry.h"
 
 // Computes how often a surface winds around a point: once inside a closed surface (1, or -1 if its faces point inwards),
 // not at all outside (0), and a fraction if the surface isn't closed.

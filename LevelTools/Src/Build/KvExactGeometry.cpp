@@ -1,4 +1,4 @@
-#include "KvSpace.h"
+#include "KvExactGeometry.h"
 
 #include <algorithm>
 #include <numeric>
