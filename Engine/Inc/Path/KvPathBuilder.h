@@ -35,7 +35,7 @@ public:
     void ReleaseScout();
 
 private:
-    struct FWalk;
+    struct FScoutWalk;
 
     // Functions for the steps in which buildPaths builds the path network
     INT createPaths(INT Mode);
@@ -64,8 +64,8 @@ private:
     // Clears the marks that earlier walks of the scout pawn have left on navigation points. They show which
     // points it has reached.
     void ClearMarks();
-    void Reanchor(FWalk& Walk, const FVector& LastLocation);
-    void PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest);
+    void Reanchor(FScoutWalk& Walk, const FVector& LastLocation);
+    void PlaceAnchor(FScoutWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest);
     ANavigationPoint* newPath(FVector Location);
     UBOOL ValidNode(const ANavigationPoint* Node, const AActor* Other) const;
     INT TestReach(FVector Start, FVector Dest);

@@ -122,7 +122,7 @@ void FPathBuilder::testPathsFrom(FVector Start)
 // the level needs navigation points. Its anchor is a navigation point from which a pawn can walk to the
 // scout. When the scout has gone too far for that, it gets another anchor: an existing point nearby, or a new
 // one.
-struct FPathBuilder::FWalk
+struct FPathBuilder::FScoutWalk
 {
     FVector Dir;
     FLOAT Sign; // 1 or -1: the side of the scout on which the wall is
@@ -176,7 +176,7 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
 // Gives the scout a new anchor, which is a navigation point from which a pawn can walk to the scout. Places
 // this point at LastLocation, where the scout was before its last step. If an existing point is very close to
 // that location, uses the existing point instead.
-void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest)
+void FPathBuilder::PlaceAnchor(FScoutWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest)
 {
     constexpr INT MaxUses = 10;
     ANavigationPoint* Point = newPath(LastLocation);
@@ -209,7 +209,7 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANaviga
 // level's walls, to find places for navigation points. Its anchor is a navigation point from which a pawn can
 // walk to the scout. The new anchor is an existing navigation point if possible. Otherwise the function moves
 // a point or places a new one. LastLocation is where the scout was before its last step.
-void FPathBuilder::Reanchor(FWalk& Walk, const FVector& LastLocation)
+void FPathBuilder::Reanchor(FScoutWalk& Walk, const FVector& LastLocation)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
     const FVector Location = Scout->Location;
@@ -302,7 +302,7 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
     }
     FVector Normal = -Dir;
     FindBlockingNormal(Normal);
-    FWalk Walk = {.Dir = FVector(Normal.Y, -Normal.X, 0), .Sign = Sign};
+    FScoutWalk Walk = {.Dir = FVector(Normal.Y, -Normal.X, 0), .Sign = Sign};
 
     const FVector Start = Scout->Location;
     FLOAT Limit2 = FirstRange2;
