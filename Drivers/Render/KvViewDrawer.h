@@ -23,8 +23,9 @@ public:
     void DrawOutlines();           // draws brushes and actors as lines
 
 private:
-    // Functions that draw surfaces (KvSurfaces.cpp)
     void DrawPolygon(const FSeenPolygon& Seen);
+
+    // Functions that draw surfaces (KvSurfaces.cpp)
     void DrawSurface(const FSeenPolygon& Seen);
     void DrawDecals(const FSeenPolygon& Seen);
 

@@ -28,10 +28,10 @@ static FBuildBrush MakeBuildBrush(ABrush* Brush)
 static void ForgetLight(TTransArray<FPoly>& MoverPolys)
 {
     for (INT i = 0; i < MoverPolys.Num(); i++)
-        if (MoverPolys(i).iBrushPoly != INDEX_NONE)
+        if (MoverPolys(i).MoverLightMap() != INDEX_NONE)
         {
             MoverPolys.ModifyItem(i);
-            MoverPolys(i).iBrushPoly = INDEX_NONE;
+            MoverPolys(i).MoverLightMap() = INDEX_NONE;
         }
 }
 

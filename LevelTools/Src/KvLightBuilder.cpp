@@ -57,7 +57,7 @@ FSavedLightMaps::FSavedLightMaps(const ULevel* Level) : Shares(Level->Model->Lig
             for (INT i = 0; i < Mover->Brush->Polys->PolyArray.Num(); i++)
             {
                 const FPoly& Poly = Mover->Brush->Polys->PolyArray(i);
-                Add(Mover, i, Poly.iBrushPoly, GetPolyFlags(Mover, Poly));
+                Add(Mover, i, Poly.MoverLightMap(), GetPolyFlags(Mover, Poly));
             }
 }
 
@@ -377,7 +377,7 @@ public:
             Surf.iLightMap = INDEX_NONE;
         for (AMover* Mover : Movers)
             for (FPoly& Poly : Mover->Brush->Polys->PolyArray)
-                Poly.iBrushPoly = INDEX_NONE;
+                Poly.MoverLightMap() = INDEX_NONE;
     }
 
     // Lights the surfaces of the level, then the movers. The level's designer chooses two keyframes for each
@@ -474,8 +474,6 @@ private:
             });
     }
 
-    // Lights a mover's polygons. The index of each light map is stored in iBrushPoly, where the moving-brush
-    // tracker reads it.
     void LightMover(AMover* Mover)
     {
         TTransArray<FPoly>& Polys = Mover->Brush->Polys->PolyArray;
@@ -490,7 +488,7 @@ private:
             if (const FSavedLightMaps::FMap* OldMap = FindOldMap(Mover, i, PolyFlags);
                 OldMap && !Old->Changed.HasChanged(Mover))
                 Lighter.SetOldLight(*Old, *OldMap);
-            Poly.iBrushPoly = Model->LightMap.AddItem(Lighter.Light(GetLights(PolyFlags)));
+            Poly.MoverLightMap() = Model->LightMap.AddItem(Lighter.Light(GetLights(PolyFlags)));
         }
     }
 

@@ -217,9 +217,7 @@ void PassOnSurfaces(const ABrush* Old, ABrush* New, const TArray<FPoly>& Polys)
     }
 }
 
-// Replaces the polygons of a brush. The new polygons may be copied from another brush. If that brush is a
-// mover, each polygon contains the index of its light map (iBrushPoly). These light maps belong to the mover,
-// so the indices are reset.
+// Replaces the polygons of a brush. The new polygons may be copies of a mover's, without its light maps.
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
 {
     UModel* Model = Brush->Brush;
@@ -229,7 +227,7 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
     for (INT i = 0; i < New.Num(); i++)
     {
         New(i).iLink = i;
-        New(i).iBrushPoly = INDEX_NONE;
+        New(i).MoverLightMap() = INDEX_NONE;
     }
     Model->Polys->PolyArray = New;
     Model->BuildBound();

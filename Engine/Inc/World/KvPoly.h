@@ -63,13 +63,18 @@ public:
     UTexture* Texture;
     FName ItemName;
     INT NumVertices;
-    INT iLink; // index of the surface that the moving-brush tracker has made for this polygon
-    INT iBrushPoly;
+    INT iLink;      // index of the surface that the moving-brush tracker has made for this polygon
+    INT iBrushPoly; // in a mover's polygon: see MoverLightMap
     SWORD PanU, PanV;
     INT Spare0, Spare1;
 
     FPoly() {}
     void Init();
+
+    // The index of the light map of a mover's polygon, or INDEX_NONE. Only movers have their light maps here: those of the
+    // level's own geometry are in its surfaces.
+    INT& MoverLightMap() { return iBrushPoly; }
+    INT MoverLightMap() const { return iBrushPoly; }
 
     // Functions that correct and transform the polygon's shape
     void Reverse();

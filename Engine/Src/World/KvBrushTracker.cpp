@@ -206,7 +206,7 @@ void FMovingBrushTracker::SetupActorBrush(AMover* Actor, FMover& Mover)
         Surf.iNormal = iFirstVector + 3 * i;
         Surf.iTextureU = Surf.iNormal + 1;
         Surf.iTextureV = Surf.iNormal + 2;
-        Surf.iLightMap = Poly.iBrushPoly;
+        Surf.iLightMap = Poly.MoverLightMap();
         Surf.iBrushPoly = i;
         Surf.PanU = Poly.PanU;
         Surf.PanV = Poly.PanV;

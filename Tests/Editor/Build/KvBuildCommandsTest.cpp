@@ -51,7 +51,7 @@ protected:
         for (const AActor* Actor : Editor->EditLevel->Actors)
             if (Actor && Actor->IsMovingBrush())
                 for (INT i = 0; i < Actor->Brush->Polys->PolyArray.Num(); i++)
-                    Add(Actor, i, Actor->Brush->Polys->PolyArray(i).iBrushPoly);
+                    Add(Actor, i, Actor->Brush->Polys->PolyArray(i).MoverLightMap());
         return Result;
     }
 
