@@ -60,8 +60,8 @@ UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStri
 
 static constexpr INT MaxWaiting = 100, MaxWelcomed = 100;
 
-// Returns whether the datagram opens a control channel. This depends on its first bunch (a piece of a
-// channel's data), which follows the packet number and the acknowledgements.
+// Returns whether the datagram opens a control channel. This depends on its first bunch, which follows the
+// packet number and the acknowledgements.
 static UBOOL OpensControlChannel(const FDatagram& Datagram)
 {
     FBitReader Reader(Datagram.Data, Datagram.Size * 8);

@@ -5,5 +5,6 @@ KV_OPAQUE(44, UClass*, ContextClass)
 KV_AT(48, FStringNoInit, Description, "")
 KV_AT(60, FStringNoInit, InContextCommand, "")
 KV_AT(72, FStringNoInit, OutOfContextCommand, "")
-KV_AT(84, TArrayNoInit<FString>, Formats, "") // types of imported files, as "extension;description"
+// Describes the imported files, as "extension;description". Imports don't read this.
+KV_AT(84, TArrayNoInit<FString>, Formats, "")
 KV_UNSHARED()

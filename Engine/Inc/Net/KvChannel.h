@@ -16,9 +16,9 @@ public:
     INT ChIndex;
     UBOOL OpenedLocally;
     INT OpenedInPacket;
-    // Whether the channel was opened with an unreliable bunch. A bunch is a piece of a channel's data, and an
-    // unreliable one isn't sent again if it is lost. Such a channel carries only this one bunch. So it closes
-    // as soon as the other end has acknowledged the packet with the bunch, or the packet is lost.
+    // Whether the channel was opened with an unreliable bunch. This one isn't sent again if it is lost. Such
+    // a channel carries only this one bunch. So it closes as soon as the other end has acknowledged the
+    // packet with the bunch, or the packet is lost.
     UBOOL UnreliableOpen;
     INT ChType; // kind of the channel: an EChannelType
     INT NumInRec, NumOutRec;
@@ -42,12 +42,12 @@ public:
     virtual void ReceivedNak(INT NakPacketId);
     virtual void Tick();
 
-    // Sends a bunch, which is a piece of the channel's data, and returns the number of the packet that
-    // contains it. If Merge is set, the data may be added to the packet's last bunch. Don't read the data of
-    // Bunch after this call, because it may have been moved to another object.
+    // Sends a bunch and returns the number of the packet that contains it. If Merge is set, the data may be
+    // added to the packet's last bunch. Don't read the data of Bunch after this call, because it may have
+    // been moved to another object.
     INT SendBunch(FOutBunch* Bunch, UBOOL Merge);
-    // Returns whether a received bunch (a piece of a channel's data) belongs to this channel. An earlier
-    // channel can have had the same index, and its last bunches can arrive late. For these, returns 0.
+    // Returns whether a received bunch belongs to this channel. An earlier channel can have had the same
+    // index, and its last bunches can arrive late. For these, returns 0.
     UBOOL IsTargetOf(const FInBunch& Bunch) const;
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // returns 1 if the bunch closed and destroyed the channel
@@ -66,8 +66,7 @@ protected:
     UBOOL RouteDestroy();
 
     // Returns the last bunch in the packet that is being filled, if more data of this channel can be added to
-    // it. Otherwise returns null. A bunch is a piece of a channel's data, and a packet can contain several.
-    // Before adding data, call HasRoomInPacket. Afterwards, call SendAddition.
+    // it. Otherwise returns null. Before adding data, call HasRoomInPacket. Afterwards, call SendAddition.
     FOutBunch* FindLastBunch(UBOOL IsReliable) const;
     UBOOL HasRoomInPacket(INT BitCount) const;
 

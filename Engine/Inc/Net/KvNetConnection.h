@@ -83,15 +83,14 @@ public:
     INT SendDebt; // bytes that were sent beyond the bandwidth limit, and delay the next packets
 
     // State of the packet that is being built. MergeStart and MergeEnd are the positions in the packet where
-    // its last bunch (a piece of a channel's data) begins and ends. If the next data belongs to the same
-    // channel, it can be added to this bunch, which saves the header of a new one.
+    // its last bunch begins and ends. If the next data belongs to the same channel, it can be added to this
+    // bunch, which saves the header of a new one.
     FBitWriterMark MergeStart, MergeEnd;
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
     FOutBunch* LastReliableCopy; // the packet's last bunch if it is reliable, else null; owned by its channel
-    // A copy of the packet's last bunch (a piece of a channel's data), if that is unreliable. More data can
-    // be added to this bunch until the packet is sent. The copy is necessary because channels keep only their
-    // reliable bunches.
+    // A copy of the packet's last bunch, if that is unreliable. More data can be added to this bunch until
+    // the packet is sent. The copy is necessary because channels keep only their reliable bunches.
     FOutBunch LastOut;
 
     // Statistics of the network traffic, updated every StatInterval seconds
@@ -108,7 +107,7 @@ public:
 
     // State of sent and received packets
     FBitWriter Out;
-    FBitWriter Header; // header of the last bunch (a piece of a channel's data) that was written to a packet
+    FBitWriter Header; // header of the last bunch that was written to a packet
     // The position in Header of the number that tells the length of the bunch's data. If more data is added
     // to the bunch, the new length is written there.
     FBitWriterMark HeaderLength;
@@ -129,11 +128,11 @@ public:
     // receives all sequence numbers.
     FOutBunch* Placeholders;
     INT NumPlaceholders;
-    // Each reliable bunch (a piece of a channel's data) has a sequence number. Bunches are delivered in the
-    // order of these numbers, so a missing number holds up all later ones. A bunch for a closed channel is
-    // dropped, but its number must still count as received. If an earlier bunch is missing at that time, the
-    // number is stored in this list until the earlier one has arrived. For example, if bunch 5 is dropped
-    // before bunch 4 has arrived, the list contains 5 until then.
+    // Each reliable bunch has a sequence number. Bunches are delivered in the order of these numbers, so a
+    // missing number holds up all later ones. A bunch for a closed channel is dropped, but its number must
+    // still count as received. If an earlier bunch is missing at that time, the number is stored in this list
+    // until the earlier one has arrived. For example, if bunch 5 is dropped before bunch 4 has arrived, the
+    // list contains 5 until then.
     TArray<FSkippedSequence> SkippedAhead;
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;
@@ -192,9 +191,9 @@ public:
     // functions skip their numbers, so that the new channel doesn't wait for them.
     void NoteDelivery(INT ChIndex, INT ChSequence);
     void SkipSequence(INT ChIndex, INT ChSequence);
-    // Takes a sent bunch (a piece of a channel's data) from a channel that is being destroyed. If the other
-    // end hasn't acknowledged the bunch yet, keeps it in the list Placeholders, but without its data. A lost
-    // bunch is sent again from there, because the other end must receive every sequence number.
+    // Takes a sent bunch from a channel that is being destroyed. If the other end hasn't acknowledged the
+    // bunch yet, keeps it in the list Placeholders, but without its data. A lost bunch is sent again from
+    // there, because the other end must receive every sequence number.
     void KeepPlaceholder(FOutBunch* Bunch);
 
     // Calls the function Visit for each open channel. Visit may close that channel and others.

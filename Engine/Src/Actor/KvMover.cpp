@@ -34,9 +34,8 @@ void AMover::PostLoad()
 
 // ---- Key frame editing -------------------------------------------------------------------------------------
 
-// Called after the user has moved the mover in the editor. A mover moves between several positions, its key
-// frames, and the editor shows it at one of them. This function stores the new position in that key frame. If
-// it is the first key frame, all others move by the same distance.
+// Called after the user has moved the mover in the editor. Stores the new position in the key at which the
+// editor shows it. If this is the first key, all others move by the same distance.
 void AMover::PostEditMove()
 {
     guard(AMover::PostEditMove);
@@ -60,11 +59,9 @@ void AMover::PostEditChange()
     guard(AMover::PostEditChange);
     Super::PostEditChange();
     TargetKey = Min(TargetKey, LAST_KEY);
-    // A mover moves between several positions, its key frames. The editor shows it at the key frame
-    // TargetKey. The user may have just selected another one, so the lines below move the mover there. Each
-    // key frame is stored as an offset from the base position KeyBase. MoveFromPos is the offset of the key
-    // frame at which the mover was shown until now, and Location is still the location there. So the
-    // difference of the two is the base position.
+    // The editor shows the mover at the key TargetKey. The user may have just selected another one, so the
+    // lines below move the mover there. MoveFromPos is the offset of the key at which the mover was shown
+    // until now, and Location is still the location there. So the difference of the two is the base position.
     KeyBase = Location - MoveFromPos;
     KeyBaseRot = Rotation - MoveFromRot;
     MoveFromPos = KeyOffsets[TargetKey];
@@ -145,9 +142,8 @@ static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
 }
 
 // Returns which fraction of the way to its target key the mover has covered, after the fraction Alpha of the
-// move's time. A key is one of the positions between which a mover moves. Depending on GlideKind, the mover
-// moves evenly, starts and stops gently, or bounces back when it arrives. It bounces only at its first and
-// last key.
+// move's time. Depending on GlideKind, the mover moves evenly, starts and stops gently, or bounces back when
+// it arrives. It bounces only at its first and last key.
 static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
 {
     const UBOOL IsAtEnd = Mover->StartKey < Mover->TargetKey   ? Mover->TargetKey == Mover->KeyCount - 1
@@ -158,9 +154,8 @@ static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
     return Mover->GlideKind == GLIDE_Bounce && IsAtEnd ? GetBounce(Mover, Alpha) : Alpha;
 }
 
-// Lets a mover with bCollideWorld fall while it moves to the key frame Key. A key frame is one of the
-// positions between which a mover moves. The start and the end of the current movement are lowered by the
-// same distance. Returns whether the mover has fallen.
+// Lets a mover with bCollideWorld fall while it moves to the key Key. The start and the end of the current
+// movement are lowered by the same distance. Returns whether the mover has fallen.
 UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
 {
     if (!bCollideWorld || !Region.Zone || Region.Zone->ZoneGravity.IsZero())

@@ -152,8 +152,8 @@ static FFieldNetCache* FindSentField(const UNetDriver* Driver, FClassNetCache* C
     return Cache->GetFromField(Property);
 }
 
-// Writes changed property values into a bunch, which is a piece of the channel's data. Write returns 0 if the
-// bunch is full before all values are written. The remaining values are sent with the actor's next update.
+// Writes changed property values into a bunch. Write returns 0 if the bunch is full before all values are
+// written. The remaining values are sent with the actor's next update.
 class FValueWriter
 {
 public:

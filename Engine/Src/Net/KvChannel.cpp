@@ -86,10 +86,10 @@ FString UChannel::Describe()
 
 // ---- Sending -----------------------------------------------------------------------------------------------
 
-// Returns the last bunch of the packet that is being filled, if more data can be added to it, else null. A
-// bunch is a piece of a channel's data. Reliable data needs a reliable bunch, which is sent again if it is
-// lost. Unreliable data, such as changed property values, must not be in such a bunch: when it is sent again,
-// its old values would overwrite newer ones.
+// Returns the last bunch of the packet that is being filled, if more data can be added to it, else null.
+// Reliable data needs a reliable bunch, which is sent again if it is lost. Unreliable data, such as changed
+// property values, must not be in such a bunch: when it is sent again, its old values would overwrite newer
+// ones.
 FOutBunch* UChannel::FindLastBunch(UBOOL IsReliable) const
 {
     checktext(!Closing, "!Closing");
@@ -192,8 +192,7 @@ void UChannel::ReceivedAck(INT AckPacketId)
 }
 
 // Frees the sent bunches at the start of the list OutRec, up to the first one that the other end hasn't
-// acknowledged yet. A bunch is a piece of the channel's data. Destroys the channel if the other end has
-// acknowledged its closing.
+// acknowledged yet. Destroys the channel if the other end has acknowledged its closing.
 void UChannel::ReceivedAcks()
 {
     guard(UChannel::ReceivedAcks);

@@ -21,9 +21,8 @@ void UControlChannel::Destroy()
     unguard;
 }
 
-// Tries to add a text message to the last bunch of the packet that is being filled. A bunch is a piece of a
-// channel's data. Returns 0 if the last bunch belongs to another channel, or if the packet has no room for
-// the text.
+// Tries to add a text message to the last bunch of the packet that is being filled. Returns 0 if the last
+// bunch belongs to another channel, or if the packet has no room for the text.
 UBOOL UControlChannel::AddToLastBunch(const TCHAR* Text)
 {
     FOutBunch* Last = FindLastBunch(1);

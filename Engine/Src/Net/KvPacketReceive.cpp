@@ -144,8 +144,7 @@ void UNetConnection::ReceivedNak(INT NakPacketId)
 
 // ---- Bunches of channel data -------------------------------------------------------------------------------
 
-// Reads a bunch, which is a piece of a channel's data, and delivers it to its channel. Returns 0 if the rest
-// of the packet is unreadable.
+// Reads a bunch and delivers it to its channel. Returns 0 if the rest of the packet is unreadable.
 UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
 {
     const INT Start = Reader.GetPosBits() - 1;
@@ -178,10 +177,9 @@ UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
     return DispatchBunch(Bunch);
 }
 
-// Returns whether an unreliable bunch (a piece of a channel's data) can be delivered. If its channel exists,
-// the channel must be open, and the bunch must not be a late one from an earlier channel with the same index.
-// If there is no such channel, the bunch must both open and close a new one: it is then the only bunch of
-// that channel.
+// Returns whether an unreliable bunch can be delivered. If its channel exists, the channel must be open, and
+// the bunch must not be a late one from an earlier channel with the same index. If there is no such channel,
+// the bunch must both open and close a new one: it is then the only bunch of that channel.
 static UBOOL IsWanted(const FInBunch& Bunch, const UChannel* Channel)
 {
     if (!Channel)
@@ -213,9 +211,8 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
     }
     if (!Channel)
     {
-        // No channel with this index is open, so the next bunch should open a new channel. (A bunch is a
-        // piece of a channel's data.) If it doesn't, it is a late bunch of the last channel with this index,
-        // which is closed already.
+        // No channel with this index is open, so the next bunch should open a new channel. If it doesn't, it
+        // is a late bunch of the last channel with this index, which is closed already.
         const UBOOL IsLate = Bunch.ChSequence == InReliable[ChIndex] + 1 && !Bunch.bOpen;
         if (Bunch.bReliable && (IsLate || Bunch.ChType == CHTYPE_None))
         {
@@ -295,10 +292,10 @@ void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
         State = USOCK_Closed;
 }
 
-// Called for each sent bunch of a channel that is being destroyed. A bunch is a piece of the channel's data.
-// If the other end hasn't acknowledged the bunch yet, this function removes its data, and keeps the rest as a
-// placeholder with the same sequence number. If the bunch was lost, the placeholder is sent instead, because
-// the other end waits for each sequence number.
+// Called for each sent bunch of a channel that is being destroyed. If the other end hasn't acknowledged the
+// bunch yet, this function removes its data, and keeps the rest as a placeholder with the same sequence
+// number. If the bunch was lost, the placeholder is sent instead, because the other end waits for each
+// sequence number.
 void UNetConnection::KeepPlaceholder(FOutBunch* Bunch)
 {
     if (Bunch->ReceivedAck || AckInternally || State == USOCK_Closed)

@@ -247,9 +247,9 @@ struct FForgedPacket : FBitWriter
         WriteInt(PacketId, MAX_PACKETID);
         return *this;
     }
-    // Adds a bunch to this packet. A bunch is a piece of a channel's data. This one contains Number, or no
-    // data if Number is 0. Sequence is the sequence number of a reliable bunch, counted from 1 for each
-    // channel index. For an unreliable bunch, Sequence is 0.
+    // Adds a bunch to this packet. It contains Number, or no data if Number is 0. Sequence is the
+    // sequence number of a reliable bunch, counted from 1 for each channel index. For an unreliable bunch,
+    // Sequence is 0.
     FForgedPacket& Bunch(INT ChIndex, INT Sequence, INT Type, UBOOL bOpen, UBOOL bClose, INT Number = 0)
     {
         WriteBit(0);
@@ -345,13 +345,13 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4}));
     EXPECT_FALSE(Connection->Channels[7]);
 
-    // A bunch is a piece of a channel's data. This one opens a new channel with the index 6. An older channel
-    // had the same index, and one of its bunches hasn't arrived yet. So the new bunch must wait for that one.
+    // This bunch opens a new channel with the index 6. An older channel had the same index, and one of its
+    // bunches hasn't arrived yet. So the new bunch must wait for that one.
     FForgedPacket(Id + 10).Bunch(6, 2, Type, 1, 0, 5).Arrive(Connection);
     FForgedPacket(Id + 11).Bunch(6, 0, Type, 0, 0, 9).Arrive(Connection);
     FForgedPacket(Id + 9).Bunch(6, 1, Type, 0, 0, 9).Arrive(Connection);
     // Opens a channel at this end. Then two packets arrive. They contain bunches for the index of this
-    // channel. (A bunch is a piece of a channel's data.)
+    // channel.
     // - The packet Id + 2 is late. Its low number shows that it was sent before the channel was
     //   opened. So its two bunches belong to an older channel with the same index, and must be
     //   skipped.
