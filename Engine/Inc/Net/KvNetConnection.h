@@ -65,7 +65,7 @@ public:
 
     UNetDriver* Driver;
     EConnectionState State;
-    FURL URL;
+    FURL URL; // the address that the client has requested
     UPackageMap* PackageMap;
     INT ProtocolVersion;
     INT MaxPacket;        // maximum size of a packet, in bytes
@@ -76,7 +76,6 @@ public:
     INT Challenge;
     INT PeerReportedVersion;
     ELoginStep LoginStep;
-    FString RequestURL; // the URL that the client requested
 
     // Times of the last traffic, and the state of the bandwidth limit
     DOUBLE RecvTime, SendTime, TickTime;

@@ -155,13 +155,11 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     }
     const TCHAR* Key = TEXT("URL=");
     const TCHAR* Address = appStrfind(Line, Key);
-    Client->RequestURL = Address ? Address + appStrlen(Key) : TEXT("");
-    GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *appHidePasswords(Client->RequestURL));
-
-    const INT Position = Client->RequestURL.InStr(TEXT("?"));
-    const FString Options = Position < 0 ? FString() : Client->RequestURL.Mid(Position);
+    Client->URL = FURL(nullptr, Address ? Address + appStrlen(Key) : TEXT(""), TRAVEL_Absolute);
+    GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *appHidePasswords(Client->URL.String()));
     FString Error, FailCode;
-    Level->GetLevelInfo()->Game->eventPreLogin(Options, Client->LowLevelGetRemoteAddress(), Error, FailCode);
+    Level->GetLevelInfo()->Game->eventPreLogin(Client->URL.GetOptions(), Client->LowLevelGetRemoteAddress(),
+                                               Error, FailCode);
     if (Error.Len())
     {
         GLog->Logf(NAME_DevNet, TEXT("PreLogin failure: %s (%s)"), *Error, *FailCode);
@@ -190,30 +188,25 @@ static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
             return nullptr;
         }
     Client->PackageMap->Compute();
-    return Level->SpawnPlayActor(Client, ROLE_Autonomous, FURL(nullptr, *Client->RequestURL, TRAVEL_Absolute),
-                                 Error);
-}
-
-static FString GetPlayerId(const UNetConnection* Client)
-{
-    return FURL(nullptr, *Client->RequestURL, TRAVEL_Absolute).GetOption(TEXT("Id="), TEXT(""));
+    return Level->SpawnPlayActor(Client, ROLE_Autonomous, Client->URL, Error);
 }
 
 // Closes the old connection of a player who joins again after his game has crashed. The server would notice that only
 // later. Until then, he would see his old pawn.
 static void CloseOldConnection(UNetConnection* Client)
 {
-    const FString Id = GetPlayerId(Client);
+    const TCHAR* Id = Client->URL.GetOption(TEXT("Id="), nullptr);
     const UNetDriver* Driver = Client->Driver;
     for (INT i = Driver->ClientConnections.Num() - 1; Id && i >= 0; i--)
         if (UNetConnection* Old = Driver->ClientConnections(i);
-            Old != Client && Old->LoginStep == LOGIN_Joined && GetPlayerId(Old) == Id)
+            Old != Client && Old->LoginStep == LOGIN_Joined &&
+            appStricmp(Old->URL.GetOption(TEXT("Id="), TEXT("")), Id) == 0)
             delete Old;
 }
 
 static void ReadJoin(ULevel* Level, UNetConnection* Client, const TCHAR*)
 {
-    GLog->Logf(NAME_DevNet, TEXT("Join request: %s"), *appHidePasswords(Client->RequestURL));
+    GLog->Logf(NAME_DevNet, TEXT("Join request: %s"), *appHidePasswords(Client->URL.String()));
     CloseOldConnection(Client);
     FString Error;
     if (!Join(Level, Client, Error))

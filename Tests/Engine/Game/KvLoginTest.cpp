@@ -362,7 +362,9 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
                     if (SentLine.starts_with("LOGIN URL") && Received.Lines.size() &&
                         Parse(*FString(appFromUtf8(Received.Lines[0].c_str())), TEXT("CHALLENGE="),
                               Challenge))
-                        Line += FString::Printf(TEXT(" RESPONSE=%i"), Game->ChallengeResponse(Challenge));
+                        Line =
+                            FString::Printf(TEXT("LOGIN RESPONSE=%i %s"), Game->ChallengeResponse(Challenge),
+                                            *Line.Mid(appStrlen(TEXT("LOGIN "))));
                     Driver->ServerConnection->Log(*Line);
                     RunBoth(3);
                 }
