@@ -122,7 +122,11 @@ static constexpr const TCHAR* Outside =
     TEXT("statement outside of a function: is there a '}' too many above?");
 static constexpr const TCHAR* General = nullptr; // the reader's own message is right
 
-static constexpr FSyntaxHint ForTypes[] = {
+static constexpr FSyntaxHint ForAll[] = {
+    {TEXT("| # define"), TEXT("a constant is declared as 'const Name = 3;'")},
+    {TEXT("| #"), TEXT("no line begins with '#': leave it out")},
+
+    // Types
     {TEXT("... ] | ["), TEXT("there are no arrays of arrays")},
     {TEXT("... word | ["),
      TEXT("the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows")},
@@ -275,7 +279,7 @@ void FReader::Explain() const
     const UBOOL IsInLine = IsWord() && (!At || Text.Tokens(At - 1).Line == Peek().Line);
     if (const FString Hint = IsInLine ? GetWordHint(Peek().Name) : FString())
         Text.Fail(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Hint);
-    for (const std::span<const FSyntaxHint> Table : {std::span<const FSyntaxHint>(ForTypes), Hints})
+    for (const std::span<const FSyntaxHint> Table : {std::span<const FSyntaxHint>(ForAll), Hints})
         for (const FSyntaxHint& Hint : Table)
             if (const FToken* Named = &Peek(); Fits(Hint.Pattern, Start - At, Named))
             {

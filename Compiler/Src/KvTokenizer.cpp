@@ -50,10 +50,9 @@ public:
     void Run();
 
 private:
-    // Skip blanks, comments and preprocessor lines between the tokens
+    // Skip blanks and comments between the tokens
     UBOOL SkipBlank();
     void SkipComment();
-    UBOOL SkipDirective();
     void Advance(INT Count); // moves ahead by Count characters, and counts the lines
 
     // Functions that read one kind of token each
@@ -101,24 +100,6 @@ void FTokenizer::SkipComment()
     Advance(End ? INT(End + 2 - At) : appStrlen(At));
 }
 
-// Reports and skips a preprocessor line, such as "#include" or "#define". Returns whether there was one.
-UBOOL FTokenizer::SkipDirective()
-{
-    if (*At != '#' || !IsWordPart(At[1]))
-        return 0;
-    const TCHAR* First = LineStart;
-    while (IsBlank(*First))
-        First++;
-    if (First != At)
-        return 0;
-    const UBOOL IsConstant = appStrnicmp(At, TEXT("#define"), 7) == 0;
-    Report(At, IsConstant ? TEXT("a constant is declared as 'const Name = 3;'")
-                          : TEXT("no line begins with '#': leave it out"));
-    while (*At && *At != '\n')
-        At++;
-    return 1;
-}
-
 UBOOL FTokenizer::SkipBlank()
 {
     if (IsBlank(*At))
@@ -129,7 +110,7 @@ UBOOL FTokenizer::SkipBlank()
     else if (*At == '/' && At[1] == '*')
         SkipComment();
     else
-        return SkipDirective();
+        return 0;
     return 1;
 }
 
@@ -297,7 +278,7 @@ UBOOL FTokenizer::TakePunctuator(FToken& Token)
             At += Length;
             return 1;
         }
-    if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:?"), *At))
+    if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:?#"), *At))
     {
         const UBOOL IsQuote = appStrchr(TEXT("`\u201C\u201D\u2018\u2019\u201E\u00AB\u00BB"), *At) != nullptr;
         Report(At, FString::Printf(IsQuote ? TEXT("'%c' is no quote here: write \" or '")

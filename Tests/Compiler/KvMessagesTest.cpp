@@ -102,7 +102,7 @@ TEST_F(FMessagesTest, Statements)
         // Source texts with invalid string literals
         {"S = \"a\\q\"; S = \"b",
          "4:7: \\ stands before a quote, another \\ or an n\n4:16: this text has no closing quote"},
-        {"S = 'a' $ #;", "4:11: '#' means nothing here\n4:12: a value is missing before ';'"},
+        {"S = 'a' $ #;", "4:11: a value is missing before '#'"},
     };
     RunInCore(
         []
@@ -430,8 +430,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:44: 'public:' means nothing here: leave it out\n"
          "2:63: the value of a variable stands in 'default { }': Z(0)=...\n"
          "2:80: leave out this ';'\n"
-         "3:1: a constant is declared as 'const Name = 3;'\n"
-         "4:1: no line begins with '#': leave it out"},
+         "3:1: a constant is declared as 'const Name = 3;'"},
         {"void F(ref int N) {} void G(int N = 5) {} void H(Actor* A) {} void I(const int N) {} List<int> L;",
          "2:8: there is no word 'ref': write 'out'\n"
          "2:33: a parameter has no value of its own: one with 'optional' before its type can be left out, "
