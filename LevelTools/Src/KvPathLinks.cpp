@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <vector>
 #include "KvLevelBuilder.h"
 #include "Path/KvPathBuilder.h"
 
@@ -86,30 +87,32 @@ static void PutBridgesFirst(TArray<FReachSpec>& Specs)
                           });
 }
 
-static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigationPoint*>& Points)
+static TArray<FReachSpec> FindReachSpecs(ULevel* Level)
 {
     constexpr FLOAT Range2 = 800 * 800;
+    std::vector<ANavigationPoint*> Points;
+    for (ANavigationPoint* Point : FindActors<ANavigationPoint>(Level))
+        // Nobody can walk from a lift that is away. AddLiftsAndTeleporters adds the edges of its LiftCenter.
+        if (!Point->IsA(ALiftCenter::StaticClass()))
+            Points.push_back(Point);
     FPathBuilder Builder;
     Builder.getScout(Level);
     TArray<FReachSpec> Specs;
-    std::set<std::pair<INT, INT>> Joined;
+    std::set<std::pair<const AActor*, const AActor*>> Joined;
     const auto AddSpecs = [&]
     {
-        for (INT i = 0; i < Points.Num(); i++)
+        for (size_t i = 0; i < Points.size(); i++)
         {
-            GWarn->StatusUpdatef(i, Points.Num(), TEXT("Joining points"));
-            for (INT j = 0; j < Points.Num(); j++)
-            {
-                FReachSpec Spec = {};
-                // Nobody can walk from a lift that is away. AddLiftsAndTeleporters adds the edges of its LiftCenter.
-                if (Points(i)->IsA(ALiftCenter::StaticClass()) || Points(j)->IsA(ALiftCenter::StaticClass()))
-                    continue;
-                if (i == j || (Points(j)->Location - Points(i)->Location).SizeSquared() > Range2 ||
-                    Joined.contains({i, j}) || !Spec.defineFor(Points(i), Points(j), Builder.GetScoutPawn()))
-                    continue;
-                Specs.AddItem(Spec);
-                Joined.insert({i, j});
-            }
+            GWarn->StatusUpdatef(INT(i), INT(Points.size()), TEXT("Joining points"));
+            ANavigationPoint* Start = Points[i];
+            for (ANavigationPoint* End : Points)
+                if (FReachSpec Spec = {};
+                    Start != End && (End->Location - Start->Location).SizeSquared() <= Range2 &&
+                    !Joined.contains({Start, End}) && Spec.defineFor(Start, End, Builder.GetScoutPawn()))
+                {
+                    Specs.AddItem(Spec);
+                    Joined.insert({Start, End});
+                }
         }
     };
     {
@@ -167,8 +170,7 @@ void LinkPoints(ULevel* Level)
     if (!bHadCollision)
         Level->SetActorCollision(1);
 
-    const TArray<ANavigationPoint*> Points = FindActors<ANavigationPoint>(Level);
-    TArray<FReachSpec> Specs = FindReachSpecs(Level, Points);
+    TArray<FReachSpec> Specs = FindReachSpecs(Level);
     AddLiftsAndTeleporters(Level);
     for (FReachSpec& Spec : Specs)
     {

@@ -61,15 +61,8 @@ static FLOAT PushOut(const FVector& Normal, const FVector& Extent)
 // positive. In the same way, Y adds 4 or 8, and Z adds 16 or 32. A component that is 0 adds nothing.
 static DWORD GetSigns(const FVector& N)
 {
-    return (N.X < 0.f   ? 1
-            : N.X > 0.f ? 2
-                        : 0) |
-           (N.Y < 0.f   ? 4
-            : N.Y > 0.f ? 8
-                        : 0) |
-           (N.Z < 0.f   ? 16
-            : N.Z > 0.f ? 32
-                        : 0);
+    const auto GetSign = [](FLOAT F) { return F < 0.f ? 1u : F > 0.f ? 2u : 0u; };
+    return GetSign(N.X) | GetSign(N.Y) << 2 | GetSign(N.Z) << 4;
 }
 
 // Returns whether the tested box is beside a convex hull, in front of one of its sharp edges. The hull's own
