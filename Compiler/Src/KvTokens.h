@@ -207,7 +207,8 @@ extern const std::span<const FSyntaxHint> DeclarationHints, StatementHints;
 // ---- Reading tokens ----------------------------------------------------------------------------------------
 
 // Reads the tokens from First up to, but not including, Last. Functions such as Expect report an error if another
-// token comes next. The hints explain such errors.
+// token comes next. So classes that derive from this one need no checks for common mistakes: KvSyntaxHints.cpp explains
+// these afterwards.
 class FReader
 {
 public:
@@ -262,8 +263,8 @@ protected:
     void Recover(INT First); // skips the failed statement or declaration that started at First
     void AddFailedNames(INT First) const; // prevents more errors about names from the failed declaration
 
-    // Returns null if the next tokens don't fit the pattern, which has no '|'. Otherwise, returns the token that fits
-    // "name", or the next one.
+    // Returns null if the next tokens don't fit the pattern, which has no '|'. Otherwise, returns the token that the pattern
+    // calls "name", if any.
     const FToken* Match(const TCHAR* Pattern) const;
 
     const FTokenizedText& Text;
