@@ -1,28 +1,19 @@
-// Operations of the main window's menus on the model of a single brush. Each call is an undo step, unless the
+// Operations of the main window's menus on the faces of a single brush. Each call is an undo step, unless the
 // window has begun a change around several calls.
 
 #include "../Level/KvLevelActors.h"
 #include "KvEditorCommand.h"
 #include "KvFaces.h"
 
-static ABrush* FindOwner(ULevel* Level, const UModel* Model)
+// If bAlways is 0, leaves the brush as it is when its number of faces stays the same.
+static void ChangeFaces(UEditorEngine& Editor, ABrush* Brush, const TCHAR* Change,
+                        void (*ChangePolys)(TArray<FPoly>& Polys), UBOOL bAlways = 0)
 {
-    for (AActor* Actor : Level->Actors)
-        if (Actor && Actor->Brush == Model)
-            return Cast<ABrush>(Actor);
-    return nullptr;
-}
-
-template<class T>
-static void ChangeFaces(UEditorEngine& Editor, UModel* Model, const TCHAR* Change, const T& ChangePolys)
-{
-    ABrush* Brush = Model ? FindOwner(Editor.EditLevel, Model) : nullptr;
-    if (!Brush || !Model->Polys)
+    if (!Brush->Brush || !Brush->Brush->Polys)
         return;
-    TArray<FPoly> Polys = Model->Polys->PolyArray;
-    const INT Num = Polys.Num();
+    TArray<FPoly> Polys = Brush->Brush->Polys->PolyArray;
     ChangePolys(Polys);
-    if (Polys.Num() == Num)
+    if (!bAlways && Polys.Num() == Brush->Brush->Polys->PolyArray.Num())
         return;
     FUndoStep Step(Editor.UndoTracker, Change);
     SetShape(Brush, Polys);
@@ -30,38 +21,23 @@ static void ChangeFaces(UEditorEngine& Editor, UModel* Model, const TCHAR* Chang
     Step.Keep();
 }
 
-void UEditorEngine::ModelMergeFaces(UModel* Model, UBOOL bSameLook, UBOOL bRecord)
+void UEditorEngine::ModelMergeFaces(ABrush* Brush)
 {
     guard(UEditorEngine::ModelMergeFaces);
-    ChangeFaces(*this, Model, TEXT("Merge Faces"), MergeFaces);
+    ChangeFaces(*this, Brush, TEXT("Merge Faces"), MergeFaces);
     unguard;
 }
 
-void UEditorEngine::ModelSeparateFaces(UModel* Model)
+void UEditorEngine::ModelSeparateFaces(ABrush* Brush)
 {
     guard(UEditorEngine::ModelSeparateFaces);
-    ChangeFaces(*this, Model, TEXT("Separate Faces"), SeparateFaces);
+    ChangeFaces(*this, Brush, TEXT("Separate Faces"), SeparateFaces);
     unguard;
 }
 
-// Does nothing, like ModelRefresh and ModelBuildPolys below. The menu command "Show Polys" calls these three
-// functions before ModelPrepareMover. The calls have no effect, because ModelPrepareMover builds the whole
-// model of the mover by itself.
-void UEditorEngine::ModelBuild(UModel* Model, INT Effort, INT Balance, UBOOL bZones, INT PortalBias) {}
-
-void UEditorEngine::ModelRefresh(UModel* Model, UBOOL bRecord) {}
-
-void UEditorEngine::ModelBuildPolys(UModel* Model) {}
-
-void UEditorEngine::ModelPrepareMover(AActor* Mover, UModel* LevelModel, UBOOL bMoves, UBOOL bBuild,
-                                      UBOOL bLight, UBOOL bRecord)
+void UEditorEngine::ModelPrepareMover(ABrush* Mover)
 {
     guard(UEditorEngine::ModelPrepareMover);
-    if (!Mover->IsMovingBrush() || !Mover->Brush->Polys)
-        return;
-    FUndoStep Step(UndoTracker, TEXT("Show Polys"));
-    BuildMover(static_cast<ABrush*>(Mover));
-    NoteActorChange(*this, Mover);
-    Step.Keep();
+    ChangeFaces(*this, Mover, TEXT("Show Polys"), MergeFaces, 1);
     unguard;
 }

@@ -13,9 +13,9 @@ class FAutoCopy
 public:
     explicit FAutoCopy(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Writes the map and the packages that have changed since the last copy. If there are no unsaved changes any more,
-    // deletes the copy. If a file can't be written, returns 0 and warns the user the first time. While a change is under way, such as a drag, Save writes
-    // nothing; the first tick after the change does it.
+    // Writes the map and the packages that have changed since the last copy. If there are no unsaved changes
+    // any more, deletes the copy. If a file can't be written, returns 0 and warns the user the first time.
+    // While a change is under way, such as a drag, Save writes nothing; the first tick after the change does it.
     UBOOL Save();
     void Tick();
 

@@ -25,17 +25,20 @@ UBOOL ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
 {
     guard(ScaleLights);
     UBOOL bFound = 0;
-    FUndoStep Step(Editor.UndoTracker, TEXT("Scale Lights"));
-    for (AActor* Actor : Editor.EditLevel->Actors)
-    {
-        if (!Actor || !Actor->bSelected || !Actor->LightRadius)
-            continue;
-        bFound = 1;
-        const SQWORD Old = Actor->LightBrightness, More = bPercent ? Amount * Old / 100 : Amount;
-        Actor->Modify();
-        Actor->LightBrightness = BYTE(Clamp<SQWORD>(Old + More, 0, 255));
-    }
-    Step.Keep();
+    Editor.ChangeLevel(TEXT("Scale Lights"),
+                       [&]
+                       {
+                           for (AActor* Actor : Editor.EditLevel->Actors)
+                           {
+                               if (!Actor || !Actor->bSelected || !Actor->LightRadius)
+                                   continue;
+                               bFound = 1;
+                               const SQWORD Old = Actor->LightBrightness,
+                                            More = bPercent ? Amount * Old / 100 : Amount;
+                               Actor->Modify();
+                               Actor->LightBrightness = BYTE(Clamp<SQWORD>(Old + More, 0, 255));
+                           }
+                       });
     return bFound;
     unguard;
 }
@@ -58,15 +61,17 @@ void ReplaceTexture(UEditorEngine& Editor, UTexture* Old, UTexture* New)
     guard(ReplaceTexture);
     if (Old == New)
         return;
-    FUndoStep Step(Editor.UndoTracker, TEXT("Replace Textures"));
-    ReplaceTexture(Editor.EditLevel->Model->Surfs, Old, New);
-    for (const AActor* Actor : Editor.EditLevel->Actors)
-        if (UModel* Model = Actor ? Actor->Brush : nullptr)
-        {
-            ReplaceTexture(Model->Surfs, Old, New);
-            if (Model->Polys)
-                ReplaceTexture(Model->Polys->PolyArray, Old, New);
-        }
-    Step.Keep();
+    Editor.ChangeLevel(TEXT("Replace Textures"),
+                       [&]
+                       {
+                           ReplaceTexture(Editor.EditLevel->Model->Surfs, Old, New);
+                           for (const AActor* Actor : Editor.EditLevel->Actors)
+                               if (UModel* Model = Actor ? Actor->Brush : nullptr)
+                               {
+                                   ReplaceTexture(Model->Surfs, Old, New);
+                                   if (Model->Polys)
+                                       ReplaceTexture(Model->Polys->PolyArray, Old, New);
+                               }
+                       });
     unguard;
 }

@@ -133,19 +133,20 @@ void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FA
 {
     guard(WBrowserGroup::Change);
     FString Error;
-    GEditor->UndoTracker->BeginChange(Description);
-    try
-    {
-        FActorGroups Groups(GEditor->EditLevel);
-        Work(Groups);
-        Groups.DeselectHidden();
-    }
-    catch (const TCHAR* Text)
-    {
-        Error = Text;
-    }
-    GEditor->UndoTracker->EndChange();
-    GEditor->NoteLevelChange(GEditor->EditLevel);
+    GEditor->ChangeLevel(Description,
+                         [&]
+                         {
+                             try
+                             {
+                                 FActorGroups Groups(GEditor->EditLevel);
+                                 Work(Groups);
+                                 Groups.DeselectHidden();
+                             }
+                             catch (const TCHAR* Text)
+                             {
+                                 Error = Text;
+                             }
+                         });
     PostCommand(GEditorFrameWindow, REPORT_Settings);
     if (Error)
         GDesktop->MessageBox(*Error, TEXT("Setting Group failed!"), MESSAGEBOX_Error);

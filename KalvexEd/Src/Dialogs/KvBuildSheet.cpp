@@ -242,22 +242,6 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- Build window ------------------------------------------------------------------------------------------
 
-// Runs the build commands as one undo step. If one fails, undoes them all. Returns the error message, or an
-// empty text.
-static FString RunAsUndoStep(const TArray<FString>& Commands)
-{
-    const FSlowTask Task(TEXT("Building"));
-    FUndoStep Step(GEditor->UndoTracker, TEXT("Build"));
-    for (const FString& Command : Commands)
-    {
-        GEditor->Exec(*Command, *GLog);
-        if (GEditor->LastError)
-            return GEditor->LastError;
-    }
-    Step.Keep();
-    return FString();
-}
-
 class WBuildSheet : public BuildSheet
 {
     KV_WINDOW_CLASS(WBuildSheet, "KalvexEd")
@@ -277,8 +261,13 @@ public:
         guard(BuildSheet::Build);
         if (!GEditor)
             return;
-        const FString Error = RunAsUndoStep(OptionsPage.GetCommands());
-        GEditor->NoteLevelChange(GEditor->EditLevel);
+        const auto RunAll = [this]
+        {
+            for (const FString& Command : OptionsPage.GetCommands())
+                if (GEditor->Exec(*Command, *GLog); GEditor->LastError)
+                    appThrowf(TEXT("%s"), *GEditor->LastError);
+        };
+        const FString Error = GEditor->ChangeLevel(TEXT("Build"), RunAll, 1);
         RefreshStats();
         if (Error)
             ShowError(*Error);

@@ -136,7 +136,6 @@ public:
         guard(WDlgScaleLights::OnOk);
         if (!ScaleLights(*GEditor, appAtoi(*ValueEdit.GetText()), !LiteralCheck.IsChecked()))
             ShowError(TEXT("No light is selected"));
-        GEditor->NoteLevelChange(GEditor->EditLevel);
         unguard;
     }
 

@@ -82,14 +82,7 @@ public:
         WDialog::OnDestroy();
     }
 
-    void OnReplaceButton()
-    {
-        guard(WDlgTexReplace::OnReplaceButton);
-        ReplaceTexture(*GEditor, Old.Texture, New.Texture);
-        GEditor->ReportChanges();
-        GEditor->RedrawViews();
-        unguard;
-    }
+    void OnReplaceButton() { ReplaceTexture(*GEditor, Old.Texture, New.Texture); }
 
     // Reports the texture to replace and its replacement to the garbage collector, so that it doesn't free
     // them while the dialog exists. If the user deletes one of them, ForgetObject removes it from the dialog.

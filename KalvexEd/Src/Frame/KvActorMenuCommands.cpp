@@ -61,63 +61,35 @@ static void EditScript(INT)
 
 // ---- Brush polygons ----------------------------------------------------------------------------------------
 
-template<class T>
-static void ForSelectedBrushes(T Action)
+static void ChangeFaces(const TCHAR* Task, UBOOL (AActor::*IsWanted)() const,
+                        void (UEditorEngine::*Change)(ABrush* Brush), UBOOL bSlow)
 {
-    const ULevel* Level = GEditor->EditLevel;
-    for (INT i = 0; i < Level->Actors.Num(); i++)
-        if (AActor* Actor = Level->Actors(i); Actor && Actor->bSelected && Actor->IsBrush())
-            Action(static_cast<ABrush*>(Actor), i);
-}
-
-static void ChangeFaces(const TCHAR* Task, void (*Change)(UModel* Model))
-{
+    const auto ChangeSelected = [=]
     {
-        const FSlowTask Slow(Task);
-        FUndoStep Step(GEditor->UndoTracker, Task);
-        ForSelectedBrushes(
-            [&](ABrush* Brush, INT i)
-            {
-                GWarn->StatusUpdatef(i, GEditor->EditLevel->Actors.Num(), TEXT("%s"), Task);
-                Change(Brush->Brush);
-            });
-        Step.Keep();
-    }
-    RedrawLevel();
+        const ULevel* Level = GEditor->EditLevel;
+        for (INT i = 0; i < Level->Actors.Num(); i++)
+        {
+            GWarn->StatusUpdatef(i, Level->Actors.Num(), TEXT("%s"), Task);
+            if (AActor* Actor = Level->Actors(i); Actor && Actor->bSelected && (Actor->*IsWanted)())
+                (GEditor->*Change)(static_cast<ABrush*>(Actor));
+        }
+    };
+    GEditor->ChangeLevel(Task, ChangeSelected, bSlow);
 }
 
 static void MergeFaces(INT)
 {
-    ChangeFaces(TEXT("Merging Faces"), [](UModel* Model) { GEditor->ModelMergeFaces(Model, 1, 1); });
+    ChangeFaces(TEXT("Merging Faces"), &AActor::IsBrush, &UEditorEngine::ModelMergeFaces, 1);
 }
 
 static void SeparateFaces(INT)
 {
-    ChangeFaces(TEXT("Separating Faces"), [](UModel* Model) { GEditor->ModelSeparateFaces(Model); });
+    ChangeFaces(TEXT("Separating Faces"), &AActor::IsBrush, &UEditorEngine::ModelSeparateFaces, 1);
 }
 
 static void ShowMoverPolys(INT)
 {
-    FUndoStep Step(GEditor->UndoTracker, TEXT("Show Polys"));
-    ForSelectedBrushes(
-        [](ABrush* Brush, INT)
-        {
-            if (!Brush->IsMovingBrush())
-                return;
-            UModel* Model = Brush->Brush;
-            // Records the whole model for undo, because Model->Modify() leaves out some arrays.
-            Model->UObject::Modify();
-            Model->Modify();
-            Model->EmptyModel(1, 0);
-            Model->BuildBound();
-            GEditor->ModelBuild(Model, 1, 15, 1, 0);
-            GEditor->ModelRefresh(Model, 1);
-            GEditor->ModelMergeFaces(Model, 1, 1);
-            GEditor->ModelBuildPolys(Model);
-            GEditor->ModelPrepareMover(Brush, GEditor->EditLevel->Model, 0, 1, 1, 1);
-        });
-    Step.Keep();
-    RedrawLevel();
+    ChangeFaces(TEXT("Show Polys"), &AActor::IsMovingBrush, &UEditorEngine::ModelPrepareMover, 0);
 }
 
 static constexpr FFrameAction Actions[] = {

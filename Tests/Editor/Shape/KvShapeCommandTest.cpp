@@ -122,16 +122,16 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
         for (AActor* Actor : TArray<AActor*>(Level->Actors))
             if (Actor && Actor->bSelected)
             {
-                Change(Actor->Brush);
+                Change(static_cast<ABrush*>(Actor));
                 Num += GetPolys(Actor).Num();
             }
         Step.Keep();
         return Num;
     };
-    const INT NumParts = ChangeEachBrush([&](UModel* Model) { Editor->ModelSeparateFaces(Model); });
+    const INT NumParts = ChangeEachBrush([&](ABrush* Brush) { Editor->ModelSeparateFaces(Brush); });
     EXPECT_GT(NumParts, NumFaces);
     EXPECT_EQ(CountWrong(Samples), 0);
-    EXPECT_EQ(ChangeEachBrush([&](UModel* Model) { Editor->ModelMergeFaces(Model, 1, 1); }), NumFaces + 6);
+    EXPECT_EQ(ChangeEachBrush([&](ABrush* Brush) { Editor->ModelMergeFaces(Brush); }), NumFaces + 6);
     EXPECT_EQ(CountWrong(Samples), 0);
 }
 
@@ -160,7 +160,7 @@ TEST_F(FShapeCommandTest, IntersectionCommandsKeepTheSolidOrTheOpenPart)
         const std::vector<FSample> Samples = TakeSamples(1000, FVector(150.f));
         Run(Command);
         EXPECT_EQ(Builder->Location, FVector(10, 20, 30));
-        Editor->ModelMergeFaces(Builder->Brush, 1, 1);
+        Editor->ModelMergeFaces(Builder);
 
         // The command must have reduced the column to the part that was in solid space, or for DEINTERSECTION
         // to the part that was in open space. To check this, the remaining shape is built alone in a new
@@ -263,21 +263,21 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
     for (FPoly& Poly : Column)
         Poly.TextureU = Poly.TextureV = FVector(0.f);
     Editor->SetBuilderBrush(Column, TEXT("Column"));
-    UModel* Builder = Editor->EditLevel->Brush()->Brush;
+    ABrush* Builder = Editor->EditLevel->Brush();
     Editor->ModelSeparateFaces(Builder);
-    EXPECT_EQ(Builder->Polys->PolyArray.Num(), 12 + 2 * 5);
+    EXPECT_EQ(GetPolys(Builder).Num(), 12 + 2 * 5);
     Run(TEXT("BRUSH ADD"));
-    AActor* Brush = Editor->EditLevel->Actors.Last();
-    Editor->ModelMergeFaces(Brush->Brush, 1, 1);
+    ABrush* Brush = CastChecked<ABrush>(Editor->EditLevel->Actors.Last());
+    Editor->ModelMergeFaces(Brush);
     EXPECT_EQ(GetPolys(Brush).Num(), 14);
-    Editor->ModelSeparateFaces(Brush->Brush);
+    Editor->ModelSeparateFaces(Brush);
     for (FPoly& Poly : GetPolys(Brush))
         if (std::abs(Poly.Normal.Z) > 0.5f)
         {
             Poly.PanU += 64;
             break;
         }
-    Editor->ModelMergeFaces(Brush->Brush, 1, 1);
+    Editor->ModelMergeFaces(Brush);
     EXPECT_EQ(GetPolys(Brush).Num(), 15);
 
     // A narrow strip beside a face is a little shorter. One face in place of both would cover the dent at its end.
@@ -285,8 +285,8 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
              "Begin Polygon\nVertex 0,0,0\nVertex 192,0,0\nVertex 192,304,0\nVertex 0,304,0\nEnd Polygon\n"
              "Begin Polygon\nVertex 192,16,0\nVertex 192.3,16,0\nVertex 192.3,304,0\nVertex 192,304,0\n"
              "End Polygon\n"));
-    Editor->ModelMergeFaces(Builder, 1, 1);
-    EXPECT_EQ(Builder->Polys->PolyArray.Num(), 2);
+    Editor->ModelMergeFaces(Builder);
+    EXPECT_EQ(GetPolys(Builder).Num(), 2);
 }
 
 // A mover moves between keyframes, each with a location and a rotation. The editor shows it at one of them.

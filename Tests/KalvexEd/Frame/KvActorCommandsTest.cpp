@@ -1,9 +1,11 @@
 // Each command of the actor menu that changes polygons is one undo step.
 
 #include "Frame/KvEditorFrame.h"
+#include "Frame/KvFrameCommands.h"
 #include "KvEditorWindowsTest.h"
 #include "KvStateCheck.h"
 #include "Main/KvCommandIds.h"
+#include "Main/KvSheets.h"
 
 TEST_F(FEditorWindowsTest, FacesAreChangedInOneStep)
 {
@@ -29,12 +31,19 @@ TEST_F(FEditorWindowsTest, FacesAreChangedInOneStep)
             Exec(TEXT("BRUSH ADDMOVER"));
             Exec(TEXT("ACTOR SELECT ALL"));
 
+            Exec(TEXT("POLY SELECT ALL"));
+            Choose(CMD_ShowSurfaceProperties);
+
             std::vector<DWORD> States = {GetLevelChecksum(GEditor->EditLevel)};
-            for (const INT Command : {CMD_SeparateFaces, CMD_MirrorX, CMD_MergeFaces})
+            for (const INT Command : {CMD_SeparateFaces, CMD_MoverShowPolys, CMD_MirrorX, CMD_MergeFaces})
             {
                 Choose(Command);
                 States.push_back(GetLevelChecksum(GEditor->EditLevel));
                 EXPECT_NE(States.back(), States[States.size() - 2]) << Command;
+                // Separated faces are more surfaces, which the window of surface properties counts.
+                EXPECT_EQ(appAtoi(*GSurfaceSheet->GetText()),
+                          appAtoi(*AskEditor(TEXT("POLYS"), TEXT("NUMSELECTED"))))
+                    << Command;
             }
             for (size_t i = States.size() - 1; i-- > 0;)
             {
