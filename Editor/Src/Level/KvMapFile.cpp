@@ -1,6 +1,7 @@
 #include "KvMapFile.h"
 #include "../View/KvViewMouse.h"
 #include "KvAutoCopy.h"
+#include "KvVisit.h"
 #include <exception>
 #include <map>
 #include <unistd.h>
@@ -22,9 +23,17 @@ void WriteMap(ULevel* Level, const FString& File)
 ULevel* ReadMap(const FString& File, const FString& Package)
 {
     guard(ReadMap);
-    UObject* Map = UObject::LoadPackage(Package.Len() ? UObject::CreatePackage(nullptr, *Package) : nullptr,
-                                        *File, LOAD_NoWarnDevice | LOAD_Tolerant | LOAD_AnyVersion);
-    if (!Map)
+    UObject* Map = nullptr;
+    FVisit::Begin(); // so that an error in a damaged map ends only the loading, as for maps of a server
+    FVisit::RunLevel(
+        [&]
+        {
+            Map = UObject::LoadPackage(Package.Len() ? UObject::CreatePackage(nullptr, *Package) : nullptr,
+                                       *File, LOAD_NoWarnDevice | LOAD_Tolerant | LOAD_AnyVersion);
+        });
+    const UBOOL bFailed = *FVisit::GetError() != 0;
+    FVisit::End();
+    if (!Map || bFailed)
         return nullptr;
     UObject::ResetLoaders(Map, 1, 1);
     return FindObject<ULevel>(Map, TEXT("MyLevel"));

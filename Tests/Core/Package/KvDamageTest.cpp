@@ -4,8 +4,8 @@
 #include <sys/mman.h>
 #include <sys/time.h>
 
+#include "KvGuestError.h"
 #include "KvSamplePackages.h"
-#include "KvVisit.h"
 
 static std::string ToText(const TArray<BYTE>& Bytes)
 {
@@ -225,17 +225,6 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
     EXPECT_EQ(Field<FString>(FindObject<UObject>(nullptr, TEXT("Table.First")), TEXT("Text")),
               TEXT("own text"));
 }
-
-// Reports errors like the game, in which an error during a visit to a server ends only the visit.
-class FGuestError : public FTestError
-{
-public:
-    void Serialize(const TCHAR* Text, EName Event) override
-    {
-        FVisit::CatchError(Text);
-        FTestError::Serialize(Text, Event);
-    }
-};
 
 TEST_F(FPackageTest, AfterAServersDamagedObjectsAGuestCanLoadItsOwn)
 {

@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include "KvEditorTest.h"
+#include "KvGuestError.h"
 #include "KvInProcess.h"
 #include "KvMapText.h"
 #include "KvSmallDisk.h"
@@ -82,14 +83,22 @@ TEST_F(FMapCommandsTest, AMapOpensWithoutTheShapeOfItsBuilder)
     EXPECT_TRUE(Editor->EditLevel->Brush()->Brush);
 }
 
-TEST_F(FMapCommandsTest, AMapWithoutGeometryIsRefused)
+TEST_F(FMapCommandsTest, AMapWithoutGeometryOrLevelInfoIsRefused)
 {
-    UModel* Geometry = std::exchange(Editor->EditLevel->Model, nullptr);
+    FGuestError Error;
+    const TScopedValue<FOutputDeviceError*> Scope(GError, &Error);
     const FString Damaged = appFromHostPath((Scratch / "Damaged.kvnr").string());
-    EXPECT_TRUE(UObject::SavePackage(Editor->EditLevel->GetOuter(), Editor->EditLevel, 0, *Damaged));
-    Editor->EditLevel->Model = Geometry;
-    ExpectFailure(TEXT("MAP LOAD FILE=@Damaged.kvnr"));
-    EXPECT_TRUE(Editor->EditLevel->Model); // of a new map
+    for (const UBOOL bGeometry : {0, 1})
+    {
+        ULevel* Level = Editor->EditLevel;
+        {
+            const TScopedValue<UModel*> Geometry(Level->Model, bGeometry ? Level->Model : nullptr);
+            const TScopedValue<AActor*> Info(Level->Actors(0), bGeometry ? nullptr : Level->Actors(0));
+            EXPECT_TRUE(UObject::SavePackage(Level->GetOuter(), Level, 0, *Damaged));
+        }
+        ExpectFailure(TEXT("MAP LOAD FILE=@Damaged.kvnr"));
+        EXPECT_TRUE(Editor->EditLevel->Model); // of a new map
+    }
 }
 
 // Such a file isn't damaged: the message must not say so.
