@@ -68,8 +68,7 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasLocation)
     {
         FBox Box(0);
         for (const FPoly& Poly : Polys)
-            for (INT i = 0; i < Poly.NumVertices; i++)
-                Box += Poly.Vertex[i];
+            Box += FBox(Poly.Vertex, Poly.NumVertices);
         const FVector Middle = (Box.Min + Box.Max) * 0.5f;
         Brush->Location = Brush->PrevLocation = Middle;
         for (FPoly& Poly : Polys)
