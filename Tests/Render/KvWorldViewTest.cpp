@@ -3,6 +3,7 @@
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 #include "World/KvLightPath.h"
+#include "World/KvMoversInModel.h"
 
 // A room of 1,024 by 1,024 by 256 units. Each wall has a colour of its own, so a pixel tells which wall it
 // shows.
@@ -334,7 +335,7 @@ TEST_F(FWorldViewTest, PressedButtonsHideTheirWall)
     Paint();
     BuildWorld();
     const AMover* Button = AddMover(FVector(520, 0, 128), FVector(8, 60, 60), 0x111111);
-    Level->BrushTracker = GNewBrushTracker(Level);
+    const FMoversInModel Movers(Level);
     FBspSurf* Front = nullptr;
     for (FBspSurf& Surf : Level->Model->Surfs)
         if (Surf.Actor == Button && Level->Model->Vectors(Surf.iNormal).X < -0.9f)
@@ -353,7 +354,6 @@ TEST_F(FWorldViewTest, PressedButtonsHideTheirWall)
             for (INT X = 250; X < 262; X++)
                 EXPECT_EQ(GetPixel(X, 192), Color) << Y << " " << Point.Y << " " << X;
         }
-    delete std::exchange(Level->BrushTracker, nullptr);
 }
 
 // While a frame is drawn, a command can run that flushes the devices of all viewports. The frame's textures
@@ -582,7 +582,7 @@ TEST_F(FWorldViewTest, MachinesInsideInvisibleHullsAreSeen)
     Add(MakeBox(FVector(-100, -100, 0), FVector(100, 100, 200)), PF_Semisolid | PF_Invisible);
     BuildWorld();
     AMover* Machine = AddMover(FVector(0.f), FVector(30.f), 0x111111);
-    Level->BrushTracker = GNewBrushTracker(Level);
+    const FMoversInModel Movers(Level);
     for (const FLOAT Height : {100.f, 60.f})
     {
         Machine->Location = FVector(0, 0, Height);
@@ -598,7 +598,6 @@ TEST_F(FWorldViewTest, MachinesInsideInvisibleHullsAreSeen)
             EXPECT_GT((Hit->Location - FVector(0, 0, 50)).Size(), 116);
         }
     }
-    delete std::exchange(Level->BrushTracker, nullptr);
 }
 
 // A door turns away from a moving light, such as a torch that a player holds, and gets darker.
@@ -608,7 +607,7 @@ TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
     BuildWorld();
     AMover* Door = AddMover(FVector(0, 0, 64), FVector(8, 100, 64), 0x808080);
     BuildLights(Level);
-    Level->BrushTracker = GNewBrushTracker(Level);
+    const FMoversInModel Movers(Level);
     ALight* Torch = AddLight(FVector(-200, 0, 64), 100, 20);
     Torch->bStatic = 0;
 
@@ -629,7 +628,6 @@ TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
     Door->bHidden = 1; // shows the wall behind it, which is too far from the torch
     EXPECT_EQ(GetBrightness(), 0u);
     EXPECT_TRUE(HasLightPath(*Level, Torch->Location, Behind));
-    delete std::exchange(Level->BrushTracker, nullptr);
 }
 
 TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)

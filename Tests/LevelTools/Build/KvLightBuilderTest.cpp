@@ -1,5 +1,6 @@
 #include <set>
 #include "KvLevelFixture.h"
+#include "World/KvMoversInModel.h"
 
 class FLightTest : public FLevelTest
 {
@@ -233,11 +234,10 @@ TEST_F(FLightTest, StretchedMoversAreLitByTheirRealSlope)
         if (bStretched)
             Ramp->BrushScale.Scale.X = 8;
         BuildLights(Level);
-        Level->BrushTracker = GNewBrushTracker(Level);
+        const FMoversInModel Movers(Level);
         const FVector Slope(-220, 250, 40);
         Shares[bStretched] =
             GetShareAt(Light, FindSurf(Slope + FVector(0, 0, 50), Slope - FVector(0, 0, 20)), Slope);
-        delete std::exchange(Level->BrushTracker, nullptr);
         Level->Actors.RemoveItem(Ramp);
     }
     EXPECT_GT(Shares[0], 0);
@@ -274,7 +274,7 @@ TEST_F(FLightTest, AMoverTakesItsLightAlong)
     AActor* Light = AddLight(FVector(-300, 0, 100));
     AMover* Door = AddDoor(FVector(0, 0, 64), FVector(48, 8, 64));
     BuildLights(Level);
-    Level->BrushTracker = GNewBrushTracker(Level);
+    const FMoversInModel Movers(Level);
     const auto FaceAt = [&](const FVector& Point)
     { return FindSurf(Point - FVector(100, 0, 0), Point + FVector(100, 0, 0)); };
     const FVector Face(-8, 30, 20), Movement(-100, 0, 0);
@@ -283,5 +283,4 @@ TEST_F(FLightTest, AMoverTakesItsLightAlong)
     Door->Location += Movement;
     Level->BrushTracker->Update(Door);
     EXPECT_EQ(GetShareAt(Light, FaceAt(Face + Movement), Face + Movement), Share);
-    delete std::exchange(Level->BrushTracker, nullptr);
 }
