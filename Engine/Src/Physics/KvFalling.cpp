@@ -76,7 +76,7 @@ static FLOAT FindApex(FLOAT OldSpeed, FLOAT NewSpeed, FLOAT TimeTick)
     return Part > MinPart && TimeTick - Part > MinPart ? Part : 0;
 }
 
-static FVector GetCurrent(const AActor* Actor)
+static FVector GetFallCurrent(const AActor* Actor)
 {
     constexpr FLOAT MaxResisted = 200;
     const FVector& Current = GetZone(Actor)->ZoneVelocity;
@@ -177,7 +177,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
             Velocity.Y *= MaxAirSpeed / Speed;
         }
 
-        const FVector Current = GetCurrent(this);
+        const FVector Current = GetFallCurrent(this);
         const FVector Movement = (Velocity + Current) * TimeTick;
         FCheckResult Hit;
         XLevel->MoveActor(this, Movement, Rotation, Hit);

@@ -96,6 +96,11 @@ UBOOL FallsOutOfWorld(AActor* Actor);
 // rounding errors could make this tiny movement point upwards. The result is zero then.
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
+// Returns how fast wind or water carries a pawn that doesn't fall. Only players feel weak currents. Walking and swimming
+// pawns are moved by this velocity, multiplied by CURRENT_RATE and the duration of the frame.
+FVector GetCurrent(const APawn* Pawn);
+constexpr FLOAT CURRENT_RATE = 25;
+
 // Simulates a fall or a jump. Hit receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime);

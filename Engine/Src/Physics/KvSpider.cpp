@@ -48,36 +48,6 @@ UBOOL APawn::findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingT
     unguard;
 }
 
-// Updates the velocity of a pawn from its acceleration and the friction of the ground. If the pawn
-// accelerates, friction doesn't slow it down, but turns its velocity in the direction of the acceleration. So
-// the pawn doesn't slide sideways in a turn. Without acceleration, friction stops the pawn. Returns the
-// direction of the acceleration, or zero if there is none.
-static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
-{
-    const FLOAT Friction = Pawn->Region.Zone->ZoneGroundFriction;
-    FVector& Velocity = Pawn->Velocity;
-    FVector AccelDir(0, 0, 0);
-    if (Pawn->Acceleration.IsZero())
-    {
-        const FVector Old = Velocity;
-        Velocity -= Velocity * (2 * DeltaTime * Friction);
-        if ((Velocity | Old) < 0)
-            Velocity = FVector(0, 0, 0);
-    }
-    else
-    {
-        AccelDir = Pawn->Acceleration.SafeNormal();
-        if (Pawn->Acceleration.SizeSquared() > Square(Pawn->AccelRate))
-            Pawn->Acceleration = AccelDir * Pawn->AccelRate;
-        Velocity -= (Velocity - AccelDir * Velocity.Size()) * (DeltaTime * Friction);
-    }
-    Velocity += Pawn->Acceleration * DeltaTime;
-    const FLOAT MaxSpeed = Pawn->GroundSpeed * Pawn->DesiredSpeed;
-    if (Velocity.SizeSquared() > Square(MaxSpeed))
-        Velocity = Velocity.SafeNormal() * MaxSpeed;
-    return AccelDir;
-}
-
 // Called when the pawn runs into another surface. Lets the pawn cling to that surface, unless the surface
 // faces downwards. Returns 1 if the pawn's movement in this frame is finished, for example because the pawn
 // has fallen off.
@@ -119,12 +89,11 @@ static UBOOL ChangeSurface(APawn* Pawn, const FVector& MoveDir, const FVector& D
 void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
 {
     guard(APawn::physSpider);
-    constexpr FLOAT MaxStepTime = 0.05f, MinCurrent = 300;
-    const FVector AccelDir = UpdateVelocity(this, DeltaTime);
+    constexpr FLOAT MaxStepTime = 0.05f;
+    const FVector AccelDir = Acceleration.SafeNormal();
+    calcVelocity(AccelDir, DeltaTime, GroundSpeed, Region.Zone->ZoneGroundFriction, 0, 1, 0);
     Iterations++;
-    const FVector& Current = Region.Zone->ZoneVelocity;
-    const FVector MoveVel =
-        Velocity + (Current.SizeSquared() > Square(MinCurrent) ? Current : FVector(0, 0, 0));
+    const FVector MoveVel = Velocity + GetCurrent(this);
     DesiredRotation = Rotation;
     const auto GetDown = [this] { return Floor * -(MaxStepHeight + 4); };
 

@@ -12,6 +12,15 @@ FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaT
     return (Slip | Push) >= 0 ? Slip : FVector(0, 0, 0);
 }
 
+FVector GetCurrent(const APawn* Pawn)
+{
+    constexpr FLOAT MinCurrent = 300;
+    const FVector& Current = Pawn->Region.Zone->ZoneVelocity;
+    return Pawn->IsA(APlayerPawn::StaticClass()) || Current.SizeSquared() > Square(MinCurrent)
+               ? Current
+               : FVector(0, 0, 0);
+}
+
 // ---- Acceleration and braking ------------------------------------------------------------------------------
 
 // Slows down a pawn that doesn't accelerate. Uses small time slices, so that the result doesn't depend on the

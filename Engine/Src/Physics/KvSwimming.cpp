@@ -100,28 +100,19 @@ static void HandleBlockedMove(APawn* Pawn, const FVector& Movement, FCheckResult
         SlideAlongWalls(Movement, Hit, MoveFurther, CanContinue, RaiseHit);
 }
 
-static FVector GetCurrent(APawn* Pawn)
-{
-    constexpr FLOAT MinCurrent = 300;
-    const FVector& Current = Pawn->Region.Zone->ZoneVelocity;
-    return Pawn->IsA(APlayerPawn::StaticClass()) || Current.SizeSquared() > Square(MinCurrent)
-               ? Current
-               : FVector(0, 0, 0);
-}
-
 // ---- Swimming and flying -----------------------------------------------------------------------------------
 
 void APawn::physSwimming(FLOAT DeltaTime, INT Iterations)
 {
     guard(APawn::physSwimming);
-    constexpr FLOAT CurrentRate = 25, MaxHopSpeed = 160;
+    constexpr FLOAT MaxHopSpeed = 160;
     if (!IsLiquid(HeadRegion) && Velocity.Z > 100)
         Velocity.Z *= 1 - DeltaTime;
     PrevLocation = Location;
     bFarMoved = 0;
     calcVelocity(Acceleration.SafeNormal(), DeltaTime, WaterSpeed, Region.Zone->ZoneFluidFriction, 1, 0, 1);
     const FLOAT OldZ = Velocity.Z;
-    const FVector Movement = (Velocity + GetCurrent(this) * (CurrentRate * DeltaTime)) * DeltaTime;
+    const FVector Movement = (Velocity + GetCurrent(this) * (CURRENT_RATE * DeltaTime)) * DeltaTime;
     FCheckResult Hit;
     FLOAT RemainingTime = Swim(Movement, Hit) * DeltaTime;
     if (bDeleteMe)

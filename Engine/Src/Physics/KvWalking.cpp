@@ -81,13 +81,11 @@ FWalk::FWalk(APawn* InPawn, FLOAT InDeltaTime, INT InIterations)
     , AccelDir(Pawn->Acceleration.SafeNormal())
     , FloorNormal(0, 0, 1)
 {
-    constexpr FLOAT MinCurrent = 300, CurrentRate = 25, MaxHalfExtent = 14;
+    constexpr FLOAT MaxHalfExtent = 14;
     const AZoneInfo* Zone = Pawn->Region.Zone;
     Pawn->calcVelocity(AccelDir, DeltaTime, Pawn->GroundSpeed,
                        Pawn->bNoGroundFriction ? 0 : Zone->ZoneGroundFriction, 0, 0, 0);
-    Vel = Pawn->Velocity;
-    if (Player || Zone->ZoneVelocity.SizeSquared() > Square(MinCurrent))
-        Vel += Zone->ZoneVelocity * (CurrentRate * DeltaTime);
+    Vel = Pawn->Velocity + GetCurrent(Pawn) * (CURRENT_RATE * DeltaTime);
 
     GravDir = FVector(0, 0, Zone->ZoneGravity.Z > 0 ? 1.f : -1.f);
     Down = GravDir * (Pawn->MaxStepHeight + 2);
