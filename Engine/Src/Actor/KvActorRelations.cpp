@@ -93,37 +93,34 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching actors ---------------------------------------------------------------------------------------
 
-// Tries to make room for Other in Touching, the list of actors that this actor touches. First removes all
-// actors whose Physics is PHYS_None. If there are none, Other can replace a less important actor:
-// - If Other is a pawn, it replaces an actor that isn't a pawn.
-// - If Other is a player and the list contains only pawns, it replaces a pawn that isn't a player.
+static INT GetImportance(const AActor* Actor)
+{
+    return Actor->IsPlayer() ? 2 : Actor->IsA(APawn::StaticClass()) ? 1 : 0;
+}
+
+// Tries to make room for Other in Touching, the full list of actors that this actor touches. Removes all actors whose
+// Physics is PHYS_None. If there are none, removes the least important actor if Other is more important.
 //
 // The removed actors still list this one until it leaves them. So five triggers at one place each fire once, and
 // keep their gates open.
 void AActor::FreeTouchSlot(AActor* Other)
 {
+    const auto Free = [this](AActor*& Slot) { eventUnTouch(std::exchange(Slot, nullptr)); };
     UBOOL HasFreed = 0;
-    const auto Free = [&](AActor*& Slot)
-    {
-        eventUnTouch(std::exchange(Slot, nullptr));
-        HasFreed = 1;
-    };
     for (AActor*& Slot : Touching)
     {
         checktext(!Slot || Slot->IsValid(), "Actor->Touching[i]->IsValid()");
         if (Slot && Slot->Physics == PHYS_None)
+        {
             Free(Slot);
+            HasFreed = 1;
+        }
     }
-    const auto FreeFirst = [&](auto Matters)
-    {
-        for (AActor*& Slot : Touching)
-            if (!HasFreed && Slot && !Matters(Slot))
-                Free(Slot);
-    };
-    if (Other->IsA(APawn::StaticClass()))
-        FreeFirst([](const AActor* Actor) { return Actor->IsA(APawn::StaticClass()); });
-    if (Other->IsPlayer())
-        FreeFirst([](const AActor* Actor) { return Actor->IsPlayer(); });
+    if (HasFreed)
+        return;
+    AActor*& Least = *std::ranges::min_element(Touching, {}, GetImportance);
+    if (GetImportance(Least) < GetImportance(Other))
+        Free(Least);
 }
 
 AActor** AActor::FindTouchSlot()
