@@ -68,7 +68,7 @@ public:
 };
 
 // GNull also receives traces that would flood the log, such as each network packet. To log them while you debug, set
-// GNull to GLog.
+// GNull to GLog, and remove their categories from Suppress in the settings.
 extern CORE_API FOutputDevice* GLog;        // writes to the log file
 extern CORE_API FOutputDeviceError* GError; // receives fatal errors
 extern CORE_API FOutputDevice* GNull;       // discards all text
