@@ -14,7 +14,7 @@ static void ForEachShownActor(ULevel* Level, const T& Visit)
 
 static void SelectNone(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.DeselectAll(Editor.EditLevel, 0);
+    Editor.DeselectAll();
 }
 
 // Deselects the builder brush, which would otherwise move and rotate together with the selected actors
@@ -40,7 +40,7 @@ static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const UClass* Class = GetClass(Parms);
-    Editor.DeselectAll(Editor.EditLevel, 0);
+    Editor.DeselectAll();
     ForEachShownActor(Editor.EditLevel, [&](AActor* Actor)
                       { Actor->bSelected = Actor->GetClass() == Class || Class == AActor::StaticClass(); });
 }
@@ -75,7 +75,7 @@ static EBrushKind GetKind(const ABrush* Brush)
 template<EBrushKind Kind>
 static void SelectBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.DeselectAll(Editor.EditLevel, 0);
+    Editor.DeselectAll();
     ForEachShownActor(Editor.EditLevel,
                       [](AActor* Actor)
                       {

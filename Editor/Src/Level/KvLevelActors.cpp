@@ -319,7 +319,7 @@ TArray<AActor*> AddMapActors(UEditorEngine& Editor, const FString& Text, const T
     LogMistakes(Mistakes, Source, Ar);
     if (!Actors.Num())
         appThrowf(TEXT("%s has no actors"), Source);
-    Editor.DeselectAll(Editor.EditLevel, 0);
+    Editor.DeselectAll();
     for (AActor* Actor : Actors)
     {
         Actor->bSelected = 1;

@@ -86,7 +86,7 @@ void FViewMouse::Select(const FPicked& Picked, UBOOL bExtend)
 {
     ULevel* Level = Editor.EditLevel;
     if (!bExtend)
-        Editor.DeselectAll(Level, 0);
+        Editor.DeselectAll();
     if (Picked.Actor)
         Picked.Actor->bSelected = !Picked.Actor->bSelected;
     else if (Picked.iSurf != INDEX_NONE)

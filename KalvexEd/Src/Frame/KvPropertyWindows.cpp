@@ -55,7 +55,7 @@ static void FillLevelProperties()
 static void ShowActorProperties()
 {
     WObjectProperties& Window = Open(GEditor->ActorPropertiesWindow, TEXT("ActorProperties"), TEXT(""));
-    GEditor->RefreshActorProperties();
+    GEditor->Windows->RefreshProperties();
     ShowInFront(Window);
 }
 

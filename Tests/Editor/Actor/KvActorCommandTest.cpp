@@ -21,7 +21,7 @@ protected:
     }
     void SelectAlone(AActor* Actor)
     {
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         Actor->bSelected = 1;
     }
 

@@ -15,7 +15,7 @@ protected:
     ABrush* GetLast() { return Cast<ABrush>(Editor->EditLevel->Actors.Last()); }
     void SelectAlone(AActor* Actor)
     {
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         Actor->bSelected = 1;
     }
     FString WithFile(const TCHAR* Command, const char* File)

@@ -356,7 +356,7 @@ TEST_F(FShapeCommandTest, TransformedDoorsSwingAsBefore)
         SetBox(FVector(0, 0, 0), FVector(64, 8, 96));
         Run(TEXT("BRUSH ADDMOVER"));
         AMover* Mover = CastChecked<AMover>(Editor->EditLevel->Actors.Last());
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         Mover->bSelected = 1;
         Mover->Rotation.Yaw = Case.Yaw;
         Mover->PostEditMove();

@@ -29,7 +29,7 @@ protected:
         Editor->SetBuilderBrush(Polys, TEXT("Shape"));
         Run(TEXT("BRUSH ADD"));
         ABrush* Brush = Cast<ABrush>(Editor->EditLevel->Actors.Last());
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         Brush->bSelected = 1;
         return Brush;
     }
@@ -301,7 +301,7 @@ TEST_F(FBrushShapeTest, CutGlassDoorsStayTranslucent)
     Editor->SetEditMode(EDIT_BrushClip);
     for (ABrush* Brush : {Door, Builder})
     {
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         Brush->bSelected = 1;
         Drag(View, ProjectPoint(View, FVector(-100, 0, 0)), ProjectPoint(View, FVector(100, 0, 0)));
         Run(TEXT("BRUSHCLIP"));

@@ -37,7 +37,7 @@ protected:
         SetBox(Min, Max);
         Run(TEXT("BRUSH ADDMOVER"));
         AMover* Mover = CastChecked<AMover>(Editor->EditLevel->Actors.Last());
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         Mover->bSelected = 1;
         Editor->ReportSelection();
         Editor->SetEditMode(EDIT_BrushRotate);

@@ -109,7 +109,7 @@ TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
         for (; NumClicks < 20 && !Actor->bSelected; NumClicks++)
             Click(View, FVector(200, 150, 0));
         EXPECT_TRUE(Actor->bSelected) << appToUtf8(Actor->GetName());
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
     }
 }
 
@@ -170,7 +170,7 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
     {
         Light->Location = FVector(-100, -100, 63);
         Point->Location = Light->Location + Beside;
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         Light->bSelected = Point->bSelected = 1;
         const FVector Start = Light->Location;
         // Starts the drag next to the light, not on it.
@@ -303,7 +303,7 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
 TEST_F(FViewMouseTest, UndoKeepsTheChosenCorners)
 {
     AActor* const Pillar = Editor->EditLevel->Actors(3);
-    Editor->DeselectAll(Editor->EditLevel, 0);
+    Editor->DeselectAll();
     Pillar->bSelected = 1;
     Editor->SetEditMode(EDIT_Vertex);
     const auto At = [this](FLOAT X, FLOAT Y) { return ProjectPoint(View, FVector(X, Y, 0)); };
@@ -328,7 +328,7 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
         if (Actor && Actor->IsMovingBrush())
             Mover = Actor;
     ASSERT_TRUE(Mover);
-    Editor->DeselectAll(Editor->EditLevel, 0);
+    Editor->DeselectAll();
     Mover->bSelected = 1;
     Editor->SetEditMode(EDIT_Vertex);
     const DWORD Before = GetLevelChecksum(Editor->EditLevel);
@@ -381,7 +381,7 @@ TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
     {
         SCOPED_TRACE(appToUtf8(Line));
         Editor->SetEditMode(EDIT_Camera);
-        Editor->DeselectAll(Editor->EditLevel, 0);
+        Editor->DeselectAll();
         AActor* Light = FindActor(TEXT("Light"));
         Light->Location = FVector(-96, 96, 64);
         Light->bSelected = 1;
@@ -524,7 +524,7 @@ TEST_F(FViewMouseTest, FramesAddActors)
          CLICK_Left | CLICK_Ctrl);
     EXPECT_EQ(GetSelected().size(), 3u);
 
-    Editor->DeselectAll(Editor->EditLevel, 0);
+    Editor->DeselectAll();
     UViewport* const Eye = AddView(VIEW_Textured, FVector(-400, 0, 100));
     Drag(Eye, FVector(1, 1, 0), FVector(399, 299, 0), CLICK_Left | CLICK_Ctrl);
     EXPECT_THAT(GetSelected(), testing::Contains(Start));

@@ -35,7 +35,7 @@ protected:
     }
     static void Select(std::initializer_list<INT> Lights)
     {
-        GEditor->DeselectAll(&GetLevel(), 0);
+        GEditor->DeselectAll();
         for (const INT i : Lights)
             GetLights()[i]->bSelected = 1;
     }

@@ -287,7 +287,7 @@ TEST_F(FLevelFrameTest, ViewsDontChangeMonsters)
             GEditor->Exec(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
             AActor* Monster = FindObject<AActor>(GEditor->EditLevel->GetOuter(), TEXT("Prowler1"));
             ASSERT_TRUE(Monster);
-            GEditor->DeselectAll(GEditor->EditLevel, 0);
+            GEditor->DeselectAll();
             Monster->bSelected = 1;
             GEditor->LookAtSelection();
             Tick();
