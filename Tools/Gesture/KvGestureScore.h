@@ -2,8 +2,9 @@
 
 #include "KvGestureLines.h"
 
-// Tells how well a drawn stroke matches a template. The drawing area is divided into a grid of 3 x 3 cells.
-// If the stroke crosses exactly the cells that the template expects, in the same order, Percentage is 100.
+// Tells how well a drawn stroke matches a template, in the gesture tools: the game compares in KvGesture.cpp.
+// The drawing area is divided into a grid of 3 x 3 cells. If the stroke crosses exactly the cells that the
+// template expects, in the same order, Percentage is 100.
 struct GestureScore
 {
     int Errors;

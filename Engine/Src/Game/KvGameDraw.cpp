@@ -51,12 +51,11 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
 
     // Clears the screen if the viewpoint is inside solid space, from where the world doesn't cover the whole
     // screen.
-    constexpr DWORD ClearScreen = 1;
     FCheckResult Hit;
     const UBOOL IsInOpen =
         !GLevel || GLevel->Model->PointCheck(Hit, nullptr, View.Location, FVector(0, 0, 0), 0);
 
-    FLOAT FlashScale = 0.5f;
+    FLOAT FlashScale = 0.5f; // doubled by render devices: 0.5 leaves the brightness as it is
     FVector FlashFog(0, 0, 0);
     if (Client->ScreenFlashes)
     {
@@ -65,7 +64,7 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
                            ClampUnit(Player->ScreenFlashFog.Z));
     }
     if (Viewport->Lock(FPlane(FlashScale, FlashScale, FlashScale, FlashScale), FPlane(FlashFog, 0),
-                       FPlane(0, 0, 0, 0), IsInOpen ? 0 : ClearScreen, HitData, HitSize))
+                       FPlane(0, 0, 0, 0), IsInOpen ? 0 : LOCKR_ClearScreen, HitData, HitSize))
     {
         FVisit::RunLevel([&] { DrawFrame(Viewport, View.Location, View.Rotation); });
         Viewport->Canvas->Renderer = nullptr;

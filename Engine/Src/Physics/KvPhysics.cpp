@@ -66,7 +66,7 @@ static void DeliverPendingTouch(AActor* Actor)
 }
 
 // Moves an actor by those kinds of physics that aren't only for pawns.
-static void MoveActor(AActor* Actor, FLOAT DeltaSeconds)
+static void RunPhysics(AActor* Actor, FLOAT DeltaSeconds)
 {
     switch (Actor->Physics)
     {
@@ -90,7 +90,7 @@ void AActor::performPhysics(FLOAT DeltaSeconds)
     guard(AActor::performPhysics);
     if (!(DeltaSeconds > 0))
         return;
-    MoveActor(this, DeltaSeconds);
+    RunPhysics(this, DeltaSeconds);
     if (bDeleteMe)
         return;
     if (!RotationRate.IsZero())
@@ -111,7 +111,7 @@ void APawn::performPhysics(FLOAT DeltaSeconds)
     case PHYS_Swimming: physSwimming(DeltaSeconds, 0); break;
     case PHYS_Flying: physFlying(DeltaSeconds, 0); break;
     case PHYS_Spider: physSpider(DeltaSeconds, 0); break;
-    default: MoveActor(this, DeltaSeconds); break;
+    default: RunPhysics(this, DeltaSeconds); break;
     }
     if (bDeleteMe)
         return;

@@ -78,7 +78,7 @@ static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit
 
 void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
 {
-    guard(APawn::physRolling);
+    guard(AActor::physRolling);
     constexpr FLOAT MaxStepTime = 0.1f, MinFallTime = 0.005f;
     const AZoneInfo* Zone = Region.Zone;
     const FVector Turn = Velocity.SafeNormal() - Acceleration.SafeNormal();
@@ -164,7 +164,7 @@ static void PlaceSprite(AActor* Trailer, const AActor* Owner)
 
 void AActor::physTrailer(FLOAT DeltaTime)
 {
-    guard(APawn::physTrailer);
+    guard(AActor::physTrailer);
     if (!Owner)
         return;
     if (DrawType == DT_Sprite)

@@ -84,7 +84,8 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {5, CMD_TextureNextGroup, TEXT("Next Group")}};
 
 static constexpr FFileKind PackageKinds[] = {{TEXT("Texture Packages"), TEXT("*.kvtx")}, AllFiles};
-static constexpr FFileKind PictureKinds[] = {{TEXT("PCX Files"), TEXT("*.pcx")}, AllFiles};
+static constexpr FFileKind ImportKinds[] = {{TEXT("PCX Files"), TEXT("*.pcx")}, AllFiles};
+static constexpr FFileKind ExportKinds[] = {{TEXT("PCX Files"), TEXT("*.pcx")}, AllFiles};
 static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"),
                                         .SaveTitle = TEXT("Save Texture Package"),
                                         .Kinds = PackageKinds,
@@ -281,7 +282,7 @@ void WBrowserTexture::OnImport()
 {
     guard(WBrowserTexture::OnImport);
     const TArray<FString> Pictures = AskForFiles(this, {.Title = TEXT("Import Textures"),
-                                                        .Kinds = PictureKinds,
+                                                        .Kinds = ImportKinds,
                                                         .Extension = TEXT("pcx"),
                                                         .Folder = GLastDirs[DIR_Pcx]});
     if (!Pictures.Num())
@@ -301,7 +302,7 @@ void WBrowserTexture::OnExport()
         return;
     const FString Name = GEditor->CurrentTexture->GetName();
     const FString File = AskForNewFile(this, {.Title = TEXT("Export Texture"),
-                                              .Kinds = PictureKinds,
+                                              .Kinds = ExportKinds,
                                               .Extension = TEXT("pcx"),
                                               .Folder = GLastDirs[DIR_Pcx],
                                               .Name = Name});
