@@ -156,6 +156,9 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     const TCHAR* Key = TEXT("URL=");
     const TCHAR* Address = appStrfind(Line, Key);
     Client->URL = FURL(nullptr, Address ? Address + appStrlen(Key) : TEXT(""), TRAVEL_Absolute);
+    // A guest without an ID would count as the host, or as another such guest.
+    if (!*Client->URL.GetOption(TEXT("Id="), TEXT("")))
+        Client->URL.AddOption(*(FString(TEXT("Id=")) + appCreateGuid().String()));
     GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *appHidePasswords(Client->URL.String()));
     FString Error, FailCode;
     Level->GetLevelInfo()->Game->eventPreLogin(Client->URL.GetOptions(), Client->LowLevelGetRemoteAddress(),
@@ -195,12 +198,12 @@ static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 // later. Until then, he would see his old pawn.
 static void CloseOldConnection(UNetConnection* Client)
 {
-    const TCHAR* Id = Client->URL.GetOption(TEXT("Id="), nullptr);
+    const FString Id = Client->URL.GetOption(TEXT("Id="), TEXT(""));
     const UNetDriver* Driver = Client->Driver;
-    for (INT i = Driver->ClientConnections.Num() - 1; Id && i >= 0; i--)
+    for (INT i = Driver->ClientConnections.Num() - 1; i >= 0; i--)
         if (UNetConnection* Old = Driver->ClientConnections(i);
             Old != Client && Old->LoginStep == LOGIN_Joined &&
-            appStricmp(Old->URL.GetOption(TEXT("Id="), TEXT("")), Id) == 0)
+            Id == Old->URL.GetOption(TEXT("Id="), TEXT("")))
             delete Old;
 }
 

@@ -201,6 +201,19 @@ TEST_F(FLoginTest, GuestsWithoutNamesKeepTheirThings)
         });
 }
 
+// Programs that send no ID could otherwise take the host's things, or the place of another guest.
+TEST_F(FLoginTest, AGuestWithoutAnIdTakesNobodysPlace)
+{
+    Host(
+        [&]
+        {
+            for (INT i = 0; i < 2; i++)
+                Join(TEXT("Name=Host"), TEXT(""));
+            EXPECT_TRUE(FindPlayer(TEXT("Host")) == Viewport->Actor);
+            EXPECT_TRUE(FindPlayer(TEXT("Host2")) && FindPlayer(TEXT("Host3")));
+        });
+}
+
 // Ann's game ends without telling the server, which notices that only after 15 seconds. She comes back before.
 TEST_F(FLoginTest, AGuestWhoseGameCrashedFindsHerItemsAgain)
 {
