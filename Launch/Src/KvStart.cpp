@@ -75,7 +75,8 @@ static void FindData()
 
 static void ShowStartupSplash()
 {
-    if (GIsClient && !GIsEditor && !ParseParam(appCmdLine(), TEXT("LOG")))
+    const TCHAR* Cmd = appCmdLine();
+    if (GIsClient && !GIsEditor && !ParseParam(Cmd, TEXT("LOG")) && !appStrfind(Cmd, TEXT("TestRenDev")))
         ShowSplash(TEXT("..\\Help\\splashint.bmp"));
 }
 
