@@ -62,7 +62,6 @@ protected:
         // the toolkit needs them for painting on some desktops.
         case QEvent::Timer: return !Target->isWindowType();
         case QEvent::Resize:
-        case QEvent::Move:
         case QEvent::FocusIn:
         case QEvent::FocusOut:
         case FPostedCommand::EventType:
