@@ -240,7 +240,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
         Data.Unload();
         return 0;
     }
-    const UBOOL IsDecoded = appStricmp(appFExt(Filename), TEXT("ogg")) == 0;
+    const UBOOL IsDecoded = appStricmp(appFExt(Filename), TEXT("wav")) != 0;
     if (IsDecoded)
     {
         Source = appReplacementName(*Base);
