@@ -98,7 +98,7 @@ UBOOL FPathBuilder::findScoutStart(FVector Start)
         return 0;
     }
     for (INT i = 0; i < MaxDrops; i++)
-        if (TryFall(Scout, FVector(0, 0, -50)))
+        if (TryFall(Scout, FVector(0, 0, -50), 0))
             return 1;
     GLog->Log(NAME_DevPath, TEXT("No valid start found"));
     return 0;

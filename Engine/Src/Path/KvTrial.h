@@ -57,8 +57,8 @@ inline UBOOL TryMove(APawn* Pawn, const FVector& Delta, FCheckResult& Hit, const
     return Goal && Hit.Time < 1 && Hit.Actor == Goal;
 }
 
-// Simulates a step of a pawn's fall. Returns 1 if the pawn lands.
-UBOOL TryFall(APawn* Pawn, const FVector& Delta);
+// Simulates a step of a pawn's fall. Returns 1 if the pawn lands. If bEndsInWater is set, this includes water.
+UBOOL TryFall(APawn* Pawn, const FVector& Delta, UBOOL bEndsInWater);
 
 // Returns whether a zone admits the pawn: some require a key.
 inline UBOOL Admits(const AZoneInfo* Zone, const APawn* Pawn)

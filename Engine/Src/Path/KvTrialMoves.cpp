@@ -99,12 +99,14 @@ INT APawn::swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
-UBOOL TryFall(APawn* Pawn, const FVector& Delta)
+UBOOL TryFall(APawn* Pawn, const FVector& Delta, UBOOL bEndsInWater)
 {
     FCheckResult Hit(1.f);
     const auto Move = [&](const FVector& Movement) { TryMove(Pawn, Movement, Hit); };
     const auto IsFalling = [&] { return Hit.Time == 1 || Hit.Normal.Z <= MIN_FLOOR_Z; };
     Move(Delta);
+    if (bEndsInWater && Pawn->Region.Zone->bLiquidZone)
+        return 1;
     if (Hit.Time < 1 && IsFalling())
         SlideAlongWalls(Delta, Hit, Move, IsFalling);
     return !IsFalling();
@@ -120,7 +122,7 @@ void APawn::jumpLanding(FVector JumpVelocity, FVector& Landing, UBOOL bStayAtLan
     {
         const AZoneInfo* Zone = Region.Zone;
         JumpVelocity = JumpVelocity * (1 - StepTime * Zone->ZoneFluidFriction) + Zone->ZoneGravity * StepTime;
-        if (TryFall(this, (JumpVelocity + Zone->ZoneVelocity) * StepTime) || Region.Zone->bLiquidZone)
+        if (TryFall(this, (JumpVelocity + Zone->ZoneVelocity) * StepTime, 1))
             break;
         if (Region.ZoneNumber == 0 || i == MaxSteps || JumpVelocity.SizeSquared() > MaxSpeedSquared)
         {
