@@ -96,8 +96,8 @@ UBOOL FallsOutOfWorld(AActor* Actor);
 // rounding errors could make this tiny movement point upwards. The result is zero then.
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
-// Returns how fast wind or water carries a pawn that doesn't fall. Only players feel weak currents. Walking and swimming
-// pawns are moved by this velocity, multiplied by CURRENT_RATE and the duration of the frame.
+// Returns how fast wind or water carries a pawn that doesn't fall. Only players feel weak currents, and not on walls.
+// Walking and swimming pawns are moved by this velocity, multiplied by CURRENT_RATE and the duration of the frame.
 FVector GetCurrent(const APawn* Pawn);
 constexpr FLOAT CURRENT_RATE = 25;
 

@@ -91,7 +91,10 @@ void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
     guard(APawn::physSpider);
     constexpr FLOAT MaxStepTime = 0.05f;
     const FVector AccelDir = Acceleration.SafeNormal();
-    calcVelocity(AccelDir, DeltaTime, GroundSpeed, Region.Zone->ZoneGroundFriction, 0, 1, 0);
+    // Friction counts twice for a pawn that brakes, but doesn't turn it round.
+    const FLOAT Friction = Region.Zone->ZoneGroundFriction;
+    calcVelocity(AccelDir, DeltaTime, GroundSpeed,
+                 Acceleration.IsZero() ? Min(2 * Friction, 1 / DeltaTime) : Friction, 0, 0, 0);
     Iterations++;
     const FVector MoveVel = Velocity + GetCurrent(this);
     DesiredRotation = Rotation;

@@ -16,9 +16,8 @@ FVector GetCurrent(const APawn* Pawn)
 {
     constexpr FLOAT MinCurrent = 300;
     const FVector& Current = Pawn->Region.Zone->ZoneVelocity;
-    return Pawn->IsA(APlayerPawn::StaticClass()) || Current.SizeSquared() > Square(MinCurrent)
-               ? Current
-               : FVector(0, 0, 0);
+    const UBOOL FeelsWeak = Pawn->IsA(APlayerPawn::StaticClass()) && Pawn->Physics != PHYS_Spider;
+    return FeelsWeak || Current.SizeSquared() > Square(MinCurrent) ? Current : FVector(0, 0, 0);
 }
 
 // ---- Acceleration and braking ------------------------------------------------------------------------------

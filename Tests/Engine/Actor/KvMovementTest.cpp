@@ -58,6 +58,22 @@ TEST_F(FMovementTest, APawnClimbsOnlyMarkedWallsUpToItsMountHeight)
         }
 }
 
+TEST_F(FMovementTest, OnAWallFrictionCountsTwiceAndWeakCurrentsDont)
+{
+    for (UClass* Class : {APawn::StaticClass(), APlayerPawn::StaticClass()})
+        for (const FLOAT Rate : Rates)
+        {
+            FTestLevel Level(Engine, {TEXT("#####"), TEXT("#A..#"), TEXT("#####")});
+            AZoneInfo* Zone = Level->GetLevelInfo();
+            Zone->ZoneVelocity = FVector(250, 0, 0);
+            APawn* Pawn = Level.Spawn<APawn>('A', Class);
+            Pawn->setPhysics(PHYS_Spider);
+            Pawn->Velocity = FVector(200, 0, 0);
+            Level.Run(1 / Rate, 1 / Rate);
+            EXPECT_NEAR(Pawn->Velocity.X, 200 - 400 / Rate * Zone->ZoneGroundFriction, 0.1f) << Rate;
+        }
+}
+
 TEST_F(FMovementTest, ThingsFallAtTheSpeedOfTheLevel)
 {
     UClass* Crate = MakeClass(TEXT("class Crate expands Decoration;\n"
