@@ -203,13 +203,16 @@ UBOOL FDeclarationReader::IsModifier() const
     if (!IsWord())
         return 0;
     const FName Word = Peek().Name;
-    if (Word == FExtraKeywords::Edit || Find(FunctionModifiers, Word) || Find(StateModifiers, Word) ||
-        Find(ParameterModifiers, Word))
+    const UBOOL LacksType =
+        Is("(", 2) && (Find(FunctionModifiers, Word) || Word == NAME_Function); // "exec Dim()"
+    const UBOOL IsType = IsWord(1) && !Is(FExtraKeywords::Edit, 1) &&
+                         (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2) || Is(")", 2));
+    if (Word == FExtraKeywords::Edit || LacksType)
         return 1;
-    if (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2)))
-        return 0;
-    const UBOOL HasType = IsWord(1) && (IsWord(2) || Is("<", 2) || Word == NAME_Function);
-    return Find(VariableModifiers, Word) || (HasType && Peek(2).Line == Peek().Line && GetWordHint(Word));
+    const UBOOL IsForeign =
+        IsWord(1) && (IsWord(2) || Is("<", 2)) && Peek(2).Line == Peek().Line && GetWordHint(Word);
+    return !IsType && (IsForeign || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
+                       Find(StateModifiers, Word) || Find(ParameterModifiers, Word));
 }
 
 void FDeclarationReader::TakeModifiers(FName DefaultCategory)
@@ -387,8 +390,9 @@ void FDeclarationReader::ReadState()
 UBOOL FDeclarationReader::IsStatement() const
 {
     const UBOOL HasType = (IsWord(1) && Peek(1).Line == Peek().Line) || Is("<", 1);
-    return IsWord() &&
-           (BeginsStatement(Peek().Name) || !(HasType || IsModifier() || Match(TEXT("word () {"))));
+    const UBOOL IsFunction = Match(TEXT("word () {")) || Match(TEXT("word word () {"));
+    const UBOOL IsDeclaration = HasType || IsFunction || IsModifier() || Is(NAME_Ignores);
+    return IsWord() && (Is(":", 1) || BeginsStatement(Peek().Name) || !IsDeclaration);
 }
 
 // Reads the body of a state: first functions and 'ignores' lists, then the state's code, which starts at the

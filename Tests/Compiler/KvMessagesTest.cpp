@@ -141,6 +141,11 @@ TEST_F(FMessagesTest, Declarations)
          "2:32: a variable can't be auto: leave it out\n2:56: a parameter can't be edited"},
         {"config edit(Light) int X; localized edit(Light) array<string> Y; edit(Light) config int Z, W[2];",
          ""},
+        // Names that are also words of the language, and declarations over several lines
+        {"struct Input { int Code; } Input Last; Input Read(Input Old) { return Old; } void Touch() {} void "
+         "Jog() {}\n"
+         "state Running { ignores\nTouch;\nvoid\nJog() {}\nTravel: stop; }",
+         ""},
         {"state Running { void Jog() {} } void F() { Jog(); }",
          "2:44: Jog belongs to state Running: declare it in the class, too, to call it here"},
         {"exec Dim(int Amount) {}", "2:6: a function begins with the type of its result, or with 'void'"},
