@@ -89,42 +89,28 @@ static FVector GetFallCurrent(const AActor* Actor)
 // Returns 1 if the actor has landed or its physics mode has changed.
 static UBOOL FallAlongWall(AActor* Actor, const FVector& Movement, FCheckResult& Hit, INT Iterations)
 {
-    ULevel* Level = Actor->XLevel;
+    const FVector FirstNormal = Hit.Normal;
+    UBOOL IsInDitch = 0; // whether the actor is wedged between two slopes, which counts as landing
     const auto IsFalling = [Actor]
     { return !Actor->bDeleteMe && Actor->Physics == PHYS_Falling && !Actor->bFarMoved; };
-    Actor->processHitWall(Hit.Normal, Hit.Actor);
-    if (!IsFalling())
-        return 1;
-    const FVector OldNormal = Hit.Normal;
-    FVector Delta = SlideAlong(Movement, Hit);
-    if ((Delta | Movement) < 0)
-        return 0;
-    Level->MoveActor(Actor, Delta, Actor->Rotation, Hit);
-    if (!IsFalling())
-        return 1;
-    if (Hit.Time == 1)
-        return 0;
-    if (Hit.Normal.Z <= MIN_FLOOR_Z)
+    const auto HasFloor = [&] { return IsInDitch || (Hit.Time < 1 && Hit.Normal.Z > MIN_FLOOR_Z); };
+    const auto RaiseHit = [&] { Actor->processHitWall(Hit.Normal, Hit.Actor); };
+    const auto Move = [&](const FVector& Delta)
     {
-        Actor->processHitWall(Hit.Normal, Hit.Actor);
-        if (!IsFalling())
-            return 1;
-        AActor::TwoWallAdjust(Movement.SafeNormal(), Delta, Hit.Normal, OldNormal, Hit.Time);
-        const UBOOL IsInDitch =
-            OldNormal.Z > 0 && Hit.Normal.Z > 0 && Delta.Z == 0 && (OldNormal | Hit.Normal) < 0;
-        const FVector Normal = Hit.Normal;
-        AActor* Wall = Hit.Actor;
-        Level->MoveActor(Actor, Delta, Actor->Rotation, Hit);
-        if (!IsFalling())
-            return 1;
-        if (Hit.Time == 1)
-        {
-            Hit.Normal = Normal;
-            Hit.Actor = Wall;
-        }
-        if (!IsInDitch && (Hit.Time == 1 || Hit.Normal.Z <= MIN_FLOOR_Z))
-            return 0;
-    }
+        const FCheckResult Wall = Hit;
+        IsInDitch = FirstNormal.Z > 0 && Wall.Normal.Z > 0 && Delta.Z == 0 && (FirstNormal | Wall.Normal) < 0;
+        Actor->XLevel->MoveActor(Actor, Delta, Actor->Rotation, Hit);
+        if (IsInDitch && Hit.Time == 1)
+            Hit = Wall;
+    };
+    RaiseHit();
+    if (IsFalling())
+        SlideAlongWalls(
+            Movement, Hit, Move, [&] { return IsFalling() && !HasFloor(); }, RaiseHit);
+    if (!IsFalling())
+        return 1;
+    if (!HasFloor())
+        return 0;
     Actor->processLanded(Hit.Normal, Hit.Actor, 0, Iterations);
     return 1;
 }

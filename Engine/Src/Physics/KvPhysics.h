@@ -37,7 +37,7 @@ inline FVector SlideAlong(const FVector& Delta, const FCheckResult& Hit)
 
 // Lets a blocked actor slide along the wall that Hit describes. If it then hits a second wall, calls RaiseHit for its
 // event, and lets it slide along both. Movement is the blocked move. The function Move moves the actor and updates Hit.
-// CanContinue returns 0 if an event has ended the movement.
+// CanContinue returns 0 if this has ended the movement, for example because the actor has landed.
 template<class TMove, class TCanContinue, class TRaiseHit = void (*)()>
 void SlideAlongWalls(
     const FVector& Movement, FCheckResult& Hit, TMove Move, TCanContinue CanContinue,
