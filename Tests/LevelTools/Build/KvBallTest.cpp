@@ -50,21 +50,18 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
         // All faces of the ball lie between the spheres with radius Inner and Radius.
         const FLOAT Inner = Radius * std::pow(std::cos(FLOAT(M_PI) / Sides), 2.f);
         const FVector Extent(18, 18, 40);
-        INT NumHits = 0;
         for (INT i = 0; i < 300; i++)
         {
             const FVector Start = GetRandomDirection() * 600, End = GetRandomDirection() * 150;
             FCheckResult Hit;
-            if (Model->LineCheck(Hit, nullptr, End, Start, Extent, 0))
-                continue;
-            NumHits++;
+            ASSERT_FALSE(Model->LineCheck(Hit, nullptr, End, Start, Extent, 0))
+                << Sides << " sides, box " << i;
             const FVector Stop = Start + (End - Start) * Hit.Time;
             const FVector Gap(Max(std::abs(Stop.X) - Extent.X, 0.f), Max(std::abs(Stop.Y) - Extent.Y, 0.f),
                               Max(std::abs(Stop.Z) - Extent.Z, 0.f));
             EXPECT_LT(Gap.Size(), Radius + 1) << Sides << " sides, box " << i;
             EXPECT_GT(Gap.Size(), Inner - 1) << Sides << " sides, box " << i;
         }
-        EXPECT_GT(NumHits, 250);
     }
 }
 
