@@ -1,5 +1,6 @@
 #pragma once
-// Trial moves of pawns: simulated in the level without events, with the pawn's state restored afterwards.
+// Helpers for pawns that find their way, see and hear. Trial moves are simulated in the level without events, with the
+// pawn's state restored afterwards.
 
 #include "../Physics/KvPhysics.h"
 
