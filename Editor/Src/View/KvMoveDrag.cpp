@@ -11,16 +11,16 @@ public:
     FActorDrag(const FDragStart& InStart, const TCHAR* InChange);
 
 protected:
-    // Changes the place of each dragged actor, which still has its old place when Change is called.
+    // Calls Change for each dragged actor, with its index. Change sets the actor's new place.
     template<class T>
     void MoveActors(const T& Change)
     {
-        BeginAnew();
-        for (AActor* Actor : Moving)
+        for (INT i = 0; i < Moving.Num(); i++)
         {
+            AActor* Actor = Moving(i);
             const FBuildInputs Before(Actor);
             Actor->Modify();
-            Change(Actor);
+            Change(Actor, i);
             Actor->PostEditMove();
             Editor.EditLevel->SetActorZone(Actor, 1); // views draw an actor only if its zone is visible
             NoteActorChange(Editor, Actor, Before);
@@ -86,7 +86,11 @@ void FActorDrag::KeepCornersOnGrid()
 class FMoveDrag : public FActorDrag
 {
 public:
-    explicit FMoveDrag(const FDragStart& InStart) : FActorDrag(InStart, TEXT("Move")) {}
+    explicit FMoveDrag(const FDragStart& InStart) : FActorDrag(InStart, TEXT("Move"))
+    {
+        for (const AActor* Actor : Moving)
+            OldLocations.push_back(Actor->Location);
+    }
 
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
@@ -94,7 +98,7 @@ public:
         if (Movement == LastMovement)
             return;
         LastMovement = Movement;
-        MoveActors([&](AActor* Actor) { Actor->Location = FixRounding(Actor->Location + Movement); });
+        MoveActors([&](AActor* Actor, INT i) { Actor->Location = FixRounding(OldLocations[i] + Movement); });
     }
     void Draw(FSceneNode* Frame) const override
     {
@@ -104,6 +108,8 @@ public:
     FString Describe() const override { return DescribeLocation(GrabbedPoint + LastMovement); }
 
 private:
+    // The locations before the drag. With BeginAnew instead, dragging thousands of actors would be slow.
+    std::vector<FVector> OldLocations;
     FVector LastMovement{0, 0, 0};
 };
 
@@ -155,7 +161,8 @@ public:
         if (Turn == LastTurn)
             return;
         LastTurn = Turn;
-        MoveActors([this](AActor* Actor) { TurnActor(Actor); });
+        BeginAnew();
+        MoveActors([this](AActor* Actor, INT) { TurnActor(Actor); });
         Editor.Mouse->Pivot.Keep(Pivot);
     }
     FString Describe() const override
