@@ -1,7 +1,8 @@
 #pragma once
 // Errors during a visit, which is the time that a client spends in a server's level or in a demo. The
 // server's script and values can cause errors that would otherwise end the program. During a visit, such an
-// error only stops all script, and the engine then returns to the entry level.
+// error only stops all script, and the engine then returns to the entry level. The level editor loads each map in
+// a visit, too: an error then ends only the loading.
 
 #include "Core.h"
 

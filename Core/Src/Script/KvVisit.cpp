@@ -33,7 +33,7 @@ UBOOL FVisit::Fail(const TCHAR* Message)
         return 0;
     if (*Error)
         return 1;
-    GLog->Logf(NAME_Warning, TEXT("The server's level ends with an error: %s"), Message);
+    GLog->Logf(NAME_Warning, TEXT("The level ends with an error: %s"), Message);
     appStrncpy(Error, *Message ? Message : TEXT("?"), INT(std::size(Error)));
     OldScriptable = GIsScriptable;
     StopScript();
