@@ -122,8 +122,7 @@ public:
         for (const FBspNode& Node : Model.Nodes)
             for (INT i = 2; i < Node.NumVertices; i++)
             {
-                const auto Corner = [&](INT j)
-                { return ToBullet(Model.Points(Model.Verts(Node.iFirstVert + j).iPoint)); };
+                const auto Corner = [&](INT j) { return ToBullet(Model.GetCorner(Node, j)); };
                 Triangles.addTriangle(Corner(0), Corner(i - 1), Corner(i));
             }
         Shape = std::make_unique<btBvhTriangleMeshShape>(&Triangles, true);

@@ -111,7 +111,7 @@ TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
                 const FBspSurf* Surf = FindSurf(Room, World);
                 const UModel* Model = Editor->EditLevel->Model;
                 const FBspNode& Node = Model->Nodes(Surf->Nodes(0));
-                const FVector At = Model->Points(Model->Verts(Node.iFirstVert).iPoint);
+                const FVector At = Model->GetCorner(Node, 0);
                 const FVector Texel = GetTexel(*Surf, FVector(0, 0, At.Z)),
                               Next = GetTexel(*Surf, FVector(64, 32, 16));
                 char Line[200];

@@ -41,8 +41,7 @@ protected:
     }
     UBOOL IsInNode(const FBspNode& Node, const FVector& Point)
     {
-        const auto Corner = [&](INT i)
-        { return Level->Model->Points(Level->Model->Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
+        const auto Corner = [&](INT i) { return Level->Model->GetCorner(Node, i); };
         INT NumLeft = 0;
         for (INT i = 0; i < Node.NumVertices; i++)
             NumLeft += (((Corner(i + 1) - Corner(i)) ^ (Point - Corner(i))) | Node.Plane) > 0;

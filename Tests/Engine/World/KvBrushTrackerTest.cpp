@@ -108,7 +108,7 @@ TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
             if (Surf.Actor)
             {
                 EXPECT_TRUE(Level->BrushTracker->IsMovingSurf(World.Nodes(iNode).iSurf));
-                const FVector& Corner = World.Points(World.Verts(World.Nodes(iNode).iFirstVert).iPoint);
+                const FVector& Corner = World.GetCorner(World.Nodes(iNode), 0);
                 EXPECT_LE(std::abs(Corner.Y - Surf.Actor->Location.Y), 24.1f);
             }
     delete std::exchange(Level->BrushTracker, nullptr);

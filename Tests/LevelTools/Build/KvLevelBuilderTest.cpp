@@ -267,7 +267,7 @@ TEST_F(FWorldTest, CoveredSidesDontReachTheSurface)
     const FBspNode& Side = Model->Nodes(Hit->Item);
     EXPECT_NEAR(Hit->Normal.X, -1, 0.01);
     for (INT i = 0; i < Side.NumVertices; i++)
-        EXPECT_GT(Model->Points(Model->Verts(Side.iFirstVert + i).iPoint).Z, 15.9f);
+        EXPECT_GT(Model->GetCorner(Side, i).Z, 15.9f);
 }
 
 // Returns whether a box touches a convex shape. If not, a plane separates them that is parallel to a face or to two edges.

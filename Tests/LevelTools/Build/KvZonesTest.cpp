@@ -38,7 +38,7 @@ protected:
     {
         FVector Centre(0.f);
         for (INT i = 0; i < Node.NumVertices; i++)
-            Centre += Model->Points(Model->Verts(Node.iFirstVert + i).iPoint) / Node.NumVertices;
+            Centre += Model->GetCorner(Node, i) / Node.NumVertices;
         return Centre;
     }
 };
