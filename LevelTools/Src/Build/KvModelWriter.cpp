@@ -165,12 +165,8 @@ private:
         return Node;
     }
 
-    // Returns the plane of the model's node for a tree node that has no walls. There are two kinds of such tree nodes:
-    // - A node with IsCut divides a region of solid space that has too many planes for collision checks.
-    //   The model's node gets the plane of this cut.
-    // - Any other node without walls stores a single region of space, for which its parent node has no
-    //   room. It must not divide this region. So the model's node gets a plane far outside of the world,
-    //   and the whole region lies on one side of it.
+    // Returns the plane of an extra node (FTreeNode::IsExtra): that of its cut, or one far outside of the world, which
+    // has the node's only leaf on the right side.
     static FPlane GetExtraPlane(const FTreeNode& TreeNode)
     {
         const FLOAT W = TreeNode.Leaf[1] != INDEX_NONE ? -BeyondWorld : BeyondWorld;

@@ -31,7 +31,7 @@ struct FTreeNode
     // Returns whether this is an extra node. Normal nodes divide space at the plane of their walls. An extra
     // node has no walls. It was added because of a leaf, which is a convex region of space. There are two
     // kinds:
-    // - A node with IsCut divides a solid leaf that has too many planes for collision checks.
+    // - A node with IsCut divides a solid leaf that has many planes, as these would make collision checks slow.
     // - Any other extra node divides nothing, and only stores a single leaf. Its plane lies far outside
     //   of the world, so the whole leaf is on one side of it. The function AddLeaf explains when a
     //   leaf needs such a node.
