@@ -76,6 +76,7 @@ protected:
         std::atomic<UBOOL> HasReadAdvice; // the player has read the entry level's advice how to go on
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
         std::atomic<UBOOL> IsInHall;
+        std::atomic<UBOOL> ShowsTime; // the clock in the hall is drawn by an actor of the current level
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
         // Whether the address of the current map has the option Listen, which lets other players join. The
@@ -209,6 +210,8 @@ protected:
         View.CameraYaw = Camera ? Camera->Rotation.Yaw : 0;
         const AActor* Gate = Find(TEXT("GateEast"));
         View.IsInHall = Gate != nullptr;
+        const auto* Clock = FindObject<UScriptedTexture>(nullptr, TEXT("VTextures.Clock"));
+        View.ShowsTime = Clock && Clock->RenderActor && Clock->RenderActor->XLevel == Game->GLevel;
         if (Gate)
             View.GateHeight = Gate->Location.Z;
         const auto* Fire = Find<AParticleFX>(TEXT("FireFlame"));
@@ -455,6 +458,7 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     EXPECT_EQ(SharedState.Views[Server].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Server].NumEmbers, 1);
+    EXPECT_TRUE(SharedState.Views[Ann].ShowsTime);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
     EXPECT_FALSE(SharedState.Views[Ann].HasReadAdvice);
 }
