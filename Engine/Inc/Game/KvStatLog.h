@@ -3,6 +3,9 @@
 
 #include "Actor/KvInfo.h"
 
+// Returns the MD5 checksum of both texts together, with 32 hexadecimal digits.
+FString GetChecksum(const FString& First, const FString& Second);
+
 // Returns a checksum that identifies a player in the statistics of all servers, without revealing his
 // StatsSecret (KvPlayerSecrets.h).
 FString GetPlayerChecksum(const APlayerPawn* Player, const FString& Secret);

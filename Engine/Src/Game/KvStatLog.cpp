@@ -33,7 +33,7 @@ static FString FinishChecksum(FMD5Context& Context)
     return Text;
 }
 
-static FString GetChecksum(const FString& First, const FString& Second)
+FString GetChecksum(const FString& First, const FString& Second)
 {
     FMD5Context Context;
     appMD5Init(&Context);

@@ -172,7 +172,9 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     // the URL as text, and this text names the port only if it isn't the default one. So setting the default
     // port removes the port from the request.
     Request.Port = FURL::DefaultPort;
-    Request.AddOption(*(FString(TEXT("Id=")) + GetPlayerId()));
+    // Each server gets another ID: whoever runs it could otherwise take this player's place on other servers.
+    if (const FString Id = GetPlayerId())
+        Request.AddOption(*(FString(TEXT("Id=")) + GetChecksum(Id, Level.URL.Host)));
     Level.URL.RemoveOption(TEXT("Game="));
     const FString Login =
         FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),

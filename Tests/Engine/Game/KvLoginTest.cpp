@@ -1,12 +1,15 @@
 // Tests how clients log in to a server. Client and server run in this process, and exchange packets through
 // memory instead of a network.
 
+#include <set>
+
 #include <gmock/gmock.h>
 
 #include "KvGameFixture.h"
 #include "KvMemoryNet.h"
 #include "Net/KvPendingLevel.h"
 
+using testing::AllOf;
 using testing::Contains;
 using testing::EndsWith;
 using testing::HasSubstr;
@@ -199,6 +202,35 @@ TEST_F(FLoginTest, GuestsWithoutNamesKeepTheirThings)
                 Tick(5);
             }
         });
+}
+
+TEST_F(FLoginTest, EachServerKnowsAPlayerByAnotherId)
+{
+    Play(u"Entry",
+         [&]
+         {
+             UMemoryNetDriver::UseForLevels();
+             GConfig->SetString(TEXT("PlayerIds"), appComputerName(), TEXT("Secret"));
+             FTestNotify Received;
+             UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Received);
+             std::set<std::string> Logins;
+             for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("127.0.0.2"), TEXT("127.0.0.1")})
+             {
+                 UPendingLevel* Client = Connect(Host);
+                 for (INT i = 0; i < 5; i++)
+                 {
+                     Client->Tick(0.1f);
+                     Server->TickDispatch(0.1f);
+                     if (!i)
+                         Server->ClientConnections.Last()->Log(TEXT("CHALLENGE VER=433 CHALLENGE=7"));
+                     Server->TickFlush();
+                 }
+                 EXPECT_THAT(Received.Lines.back(), AllOf(HasSubstr("?Id="), Not(HasSubstr("Secret"))));
+                 Logins.insert(Received.Lines.back());
+                 delete Client;
+             }
+             EXPECT_EQ(Logins.size(), 2u);
+         });
 }
 
 // Programs that send no ID could otherwise take the host's things, or the place of another guest.
