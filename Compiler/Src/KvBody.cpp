@@ -396,6 +396,7 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
     while (!Accept("}"))
     {
         const FToken& Word = Peek();
+        Start = At;
         if (DefaultWord)
             Text.Fail(*DefaultWord, TEXT("default is the last case"));
         FCode Value;

@@ -189,6 +189,7 @@ static constexpr FSyntaxHint ForStatements[] = {
     {TEXT("goto | any"), TEXT("a label has no quotes, as in 'goto Begin;'")},
     {TEXT("else | any"), TEXT("this 'else' has no 'if': leave out a ';' before it, and put several "
                               "statements behind an 'if' into braces")},
+    {TEXT("case | :"), General},
     {TEXT("case/default | any"), TEXT("a case stands in a 'switch', and ends with ':'")},
     {TEXT("foreach ( word | any"),
      TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. "

@@ -93,6 +93,7 @@ TEST_F(FMessagesTest, Statements)
          "4:24: 'goto' outside of the code of a state\n"
          "4:41: a label outside of the code of a state, or a case without the word 'case'"},
         {"switch (I) { default: I = 1; case 2: I = 3; }", "4:14: default is the last case"},
+        {"switch (I) { case : I = 1; }", "4:19: a value is missing before ':'"},
         {"return 5;", "4:8: the function is 'void': it has no result"},
         {"local int I; local foo X; X = 5; local int Y[0];",
          "4:11: F has a variable I already: take another name\n"
