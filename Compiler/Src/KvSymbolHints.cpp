@@ -141,8 +141,11 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return FString::Printf(TEXT(": 'name(%s)' finds a name that exists already, else 'None'"), *Source);
     if (const UFunction* Fractional = FindFractional(Value, Parm))
         return FString::Printf(TEXT(": %s takes fractions"), Fractional->GetName());
-    const UBOOL AreObjects = Value.Type.Kind == TYPE_Object && Wanted.Kind == TYPE_Object;
-    if ((AreObjects && AreRelated(Value.Type, Wanted)) || FindConversion(Value.Type, Wanted) > 0)
+    const UBOOL IsCast = Value.Type.Kind == TYPE_Object && Wanted.Kind == TYPE_Object &&
+                         AreRelated(Value.Type, Wanted) &&
+                         AreRelated({TYPE_Object, Value.Type.MetaClass},
+                                    {TYPE_Object, Wanted.MetaClass}); // else it gives none
+    if (IsCast || FindConversion(Value.Type, Wanted) > 0)
         return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
     if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Rotator)
         return TEXT(": 'rot(0, 16384, 0)' makes one");

@@ -143,6 +143,7 @@ static constexpr FSyntaxHint ForDeclarations[] = {
     {TEXT("var | ("), TEXT("write 'edit' or 'edit(Light)': it shows the variable in the level editor")},
     {TEXT("reliable/unreliable | ("), TEXT("'if' is missing before '('")},
     {TEXT("default ... | any"), TEXT("'{' is missing behind 'default'")},
+    {TEXT("ignores ... | any"), General},
 
     // A type without a name behind it
     {TEXT("... struct/enum/state | {"), TEXT("a name is missing before '{'")},

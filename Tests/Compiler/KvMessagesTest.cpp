@@ -453,7 +453,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "3:65: parentheses hold one value: 'vect(1, 2, 3)' makes a vector, and other structs are set member "
          "by member\n"
          "6:1: a dynamic array gets all values at once: write D=(...,...)"},
-        {"state A { Begin; Sleep(1); }", "2:11: the code of a state begins with a label, as in 'Begin:'"},
+        {"class<Pawn> P; class<Weapon> W; class<Actor> A; void F() { W = P; W = A; }",
+         "2:64: a class<Weapon> is needed, not a class<Pawn>\n"
+         "2:71: a class<Weapon> is needed, not a class<Actor>: write class<Weapon>(A)"},
+        {"state A { Begin; Sleep(1); } state B { ignores Touch Bump; }",
+         "2:11: the code of a state begins with a label, as in 'Begin:'\n2:54: ';' is missing before 'Bump'"},
         {"void F\n{\n}\nvoid G(int N);\n{\n}\nvoid H(int N\n{\n}\nauto stat A\n{\n}\nstate B\n{\nignores "
          "Touch\n"
          "void F() {}\nBegin\nSleep(1);\n}\ndefault\nHealth=5\n",
