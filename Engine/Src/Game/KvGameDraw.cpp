@@ -64,7 +64,7 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
                            ClampUnit(Player->ScreenFlashFog.Z));
     }
     if (Viewport->Lock(FPlane(FlashScale, FlashScale, FlashScale, FlashScale), FPlane(FlashFog, 0),
-                       FPlane(0, 0, 0, 0), IsInOpen ? 0 : LOCKR_ClearScreen, HitData, HitSize))
+                       FPlane(0, 0, 0, 0), IsInOpen ? DWORD(0) : LOCKR_ClearScreen, HitData, HitSize))
     {
         FVisit::RunLevel([&] { DrawFrame(Viewport, View.Location, View.Rotation); });
         Viewport->Canvas->Renderer = nullptr;
