@@ -321,14 +321,18 @@ INT FURL::FindOption(const TCHAR* Str) const
     return INDEX_NONE;
 }
 
+// Adds an option, or replaces the one with the same key. It ends at the first "?": a name from the settings can contain
+// one, but script gets all options in one text, where "?" separates them.
 void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
-    const INT Index = FindOption(Str);
+    const TCHAR* End = appStrchr(Str, '?');
+    const FString Option(End ? INT(End - Str) : appStrlen(Str), Str);
+    const INT Index = FindOption(*Option);
     if (Index == INDEX_NONE)
-        Op.AddItem(Str);
+        Op.AddItem(Option);
     else
-        Op(Index) = Str;
+        Op(Index) = Option;
     unguard;
 }
 

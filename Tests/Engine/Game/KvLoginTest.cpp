@@ -273,24 +273,28 @@ TEST_F(FLoginTest, AGuestWhoseGameCrashedFindsHerItemsAgain)
         });
 }
 
-// In an address, "#" ends a name. But the host's own name comes from his settings.
+// In an address, "#" and "?" end a name. But the host's own name comes from his settings.
 TEST_F(FLoginTest, AHostKeepsHisItemsWhateverHisName)
 {
     Host(
         [&]
         {
-            const auto Travel = [&](const TCHAR* Map)
+            const auto Travel = [&](const TCHAR* Map, const TCHAR* Name)
             {
-                Game->LastBrowseURL.AddOption(TEXT("Name=Tom#1"));
+                Game->LastBrowseURL.AddOption(Name);
                 Game->GLevel->GetLevelInfo()->eventServerTravel(Map, 1);
                 Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
                 Tick(2);
             };
-            Travel(TEXT("Cellar"));
+            Travel(TEXT("Cellar"), TEXT("Name=Tom#1"));
             Viewport->Actor->Health = 33;
-            Travel(TEXT("Wyldmoor"));
+            Travel(TEXT("Wyldmoor"), TEXT("Name=Tom#1"));
             ASSERT_TRUE(Find(TEXT("Lift")));
             EXPECT_EQ(Viewport->Actor->Health, 33);
+
+            Travel(TEXT("Cellar"), TEXT("Name=Ann?"));
+            Join(TEXT("Name=Ann"));
+            EXPECT_TRUE(FindPlayer(TEXT("Ann")) == Viewport->Actor && FindPlayer(TEXT("Ann2")));
         });
 }
 
