@@ -66,7 +66,7 @@ static TMap<FString, FString> PackPlayers(const ULevel* Level, const FString& Ad
 {
     const UBOOL IsRestart = Address == TEXT("?RESTART");
     TMap<FString, FString> TravelInfo;
-    if (IsRestart || HasItems)
+    if (IsRestart || (HasItems && Level->NetDriver)) // guests can still be on their way to this level
         TravelInfo = Level->TravelInfo;
     for (INT i = 0; HasItems && !IsRestart && i < Level->Actors.Num(); i++)
     {

@@ -298,6 +298,23 @@ TEST_F(FLoginTest, AHostKeepsHisItemsWhateverHisName)
         });
 }
 
+TEST_F(FLoginTest, WhoPlaysAloneKeepsHisThingsUnderEachName)
+{
+    Play(u"Cellar?Name=Ann",
+         [&]
+         {
+             INT Health = 10;
+             for (const TCHAR* Name : {TEXT("Name=Bea"), TEXT("Name=Bea"), TEXT("Name=Cleo")})
+             {
+                 Viewport->Actor->Health = ++Health;
+                 Game->LastBrowseURL.AddOption(Name);
+                 Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Cellar"), 1);
+                 Tick(20);
+                 EXPECT_EQ(Viewport->Actor->Health, Health) << appToUtf8(Name);
+             }
+         });
+}
+
 // A map can have places for players who come from another map, such as through a teleporter. Those who open the map
 // begin at its start.
 TEST_F(FLoginTest, AHostWithGuestsBeginsWhereAMapBegins)
