@@ -123,6 +123,28 @@ TEST_F(FWindowTest, WhoTypesGoesOnAfterLongWork)
         });
 }
 
+// Some work begins by itself, such as saving the automatic copy. The user may just have opened a list.
+TEST_F(FWindowTest, AQuestionAfterLongWorkClosesAnOpenList)
+{
+    Run(
+        []
+        {
+            WWindow Window;
+            WComboBox Sizes(&Window);
+            Window.PerformCreateWindowEx(TEXT("Sizes"), WS_Visible, 0, 0, 200, 200);
+            Sizes.OpenWindow();
+            Sizes.AddString(TEXT("small"));
+            PumpMessages();
+            Sizes.SetFocus();
+            FUser::Key("Down");
+            ASSERT_TRUE(QApplication::activePopupWidget());
+            PumpPainting();
+            FUser::InNextDialog([](const FUser& Question) { Question.PressText("Yes"); });
+            EXPECT_TRUE(GDesktop->MessageBox(TEXT("Go on?"), TEXT("Build"), MESSAGEBOX_YesNo));
+            EXPECT_FALSE(QApplication::activePopupWidget());
+        });
+}
+
 // Each key that a window has seen go down must come up again. Otherwise the view in the level editor moves on by
 // itself.
 TEST_F(FWindowTest, KeysComeUpAfterLongWork)

@@ -6,6 +6,7 @@
 #include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QWindow>
 #include <set>
 #include "KvNative.h"
 
@@ -55,8 +56,9 @@ protected:
         case QEvent::ShortcutOverride:
         case QEvent::Shortcut:
         case QEvent::ContextMenu:
-        case QEvent::InputMethod:
-        case QEvent::Close: return true;
+        case QEvent::InputMethod: return true;
+        // The toolkit closes an open list or menu before it shows a dialog, and tries this until it succeeds.
+        case QEvent::Close: return !IsPopup(Target);
         // Discards timer events during a long operation, such as building the level. Their handlers could
         // change data with which the operation is working. Only timer events of native windows pass, because
         // the toolkit needs them for painting on some desktops.
@@ -71,6 +73,11 @@ protected:
     }
 
 private:
+    static bool IsPopup(const QObject* Target)
+    {
+        const QWidget* Popup = QApplication::activePopupWidget();
+        return Popup && (Target == Popup || Target == Popup->windowHandle());
+    }
     static std::pair<INT, INT> GetButton(const QEvent& Event)
     {
         if (Event.type() == QEvent::KeyPress || Event.type() == QEvent::KeyRelease)
