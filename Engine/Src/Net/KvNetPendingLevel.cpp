@@ -137,10 +137,10 @@ static const APlayerPawn* GetLocalPlayer(const UEngine* Engine)
     return Viewport ? Viewport->Actor : nullptr;
 }
 
-// Returns the ID by which servers recognise this player when he comes back. It is created once on each computer, so copied
-// settings don't make two players one. If the user plays two games at the same time, perhaps on the same server, the second
-// one has an ID of its own. Nothing else locks the folder above his files.
-static FString GetPlayerId()
+// Returns the secret text from which the player's IDs are made. Servers recognise him by these when he comes back. The text
+// is created once on each computer, so copied settings don't make two players one. If the user plays two games at the same
+// time, perhaps on the same server, the second one has a text of its own. Nothing else locks the folder above his files.
+static FString GetIdSecret()
 {
     static const FString NewId = appCreateGuid().String();
     static const UBOOL IsFirst = appLockFolder(*(FString(appUserDir()) * TEXT(".."))) != nullptr;
@@ -173,8 +173,8 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     // port removes the port from the request.
     Request.Port = FURL::DefaultPort;
     // Each server gets another ID: whoever runs it could otherwise take this player's place on other servers.
-    if (const FString Id = GetPlayerId())
-        Request.AddOption(*(FString(TEXT("Id=")) + GetChecksum(Id, Level.URL.Host)));
+    if (const FString Secret = GetIdSecret())
+        Request.AddOption(*(FString(TEXT("Id=")) + GetChecksum(Secret, Level.URL.Host)));
     Level.URL.RemoveOption(TEXT("Game="));
     const FString Login =
         FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),
