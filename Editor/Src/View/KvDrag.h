@@ -38,7 +38,7 @@ public:
     UBOOL IsIn(const UViewport* Viewport) const { return Viewport == Start.Viewport; }
 
 protected:
-    virtual void Complete() {} // does slow work once at the end, such as building the level
+    virtual void Complete() {} // called at the end of the drag, unless it is cancelled
 
     // Rolls back what the drag has changed so far. Call it at the start of a movement that is computed from the old state.
     void BeginAnew();
