@@ -281,6 +281,8 @@ protected:
     {
         if (!GLevelFrame || GEditor->IsRealtime()) // the level moves on, but only some views follow
             return;
+        if (GEditor->EditMode == EDIT_CutScene) // the camera may be moving along a path
+            return;
         Tick();
         const std::vector<QImage> Pictures = GetPictures();
         GEditor->RedrawViews();
