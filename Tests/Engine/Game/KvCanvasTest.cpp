@@ -203,6 +203,28 @@ TEST_F(FCanvasTest, WrappedLinesOfTheMenuDontOverlap)
          });
 }
 
+// A player can return to his machine long after his server has ended. By then, the advice how to leave the entry level has
+// disappeared, and only the menu still tells it.
+TEST_F(FCanvasTest, TheMenuAlsoHasATaskInTheEntryLevel)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto ShowMenu = [&]
+             {
+                 AHUD* Display = Viewport->Actor->HudDisplay;
+                 return Show(
+                     [&](UCanvas* Canvas)
+                     { Display->ProcessEvent(Display->FindFunctionChecked(TEXT("DrawMenu")), &Canvas); });
+             };
+             const FArea WithTask = ShowMenu();
+             FString Error;
+             Game->Browse(FURL(nullptr, TEXT("?failed"), TRAVEL_Absolute), nullptr, Error);
+             ASSERT_EQ(Game->GLevel, Game->GEntry);
+             EXPECT_GE(ShowMenu().Bottom, WithTask.Bottom);
+         });
+}
+
 TEST_F(FCanvasTest, ItemsDontHideTheAmmunition)
 {
     Play(u"Cellar",
