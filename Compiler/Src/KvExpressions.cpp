@@ -57,8 +57,8 @@ FCode FExpressionReader::ConvertImplicitly(const FValue& Value, const FType& Wan
     return Convert(EExprToken(FindConversion(Value.Type, Wanted)), Value.Code);
 }
 
-// Explains a common syntax error behind a value, before its name and type are checked. No value ends before one of
-// these tokens, except that ':' ends a case.
+// Reports a common syntax error behind an expression, before its names and types are checked. None of these tokens can
+// follow an expression, except the ':' of a case.
 void FExpressionReader::CheckSyntax() const
 {
     if (Peek().Kind != TOKEN_Punctuator || Is("=") || Is("?") || Is(":") || Is("{"))

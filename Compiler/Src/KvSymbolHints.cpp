@@ -1,5 +1,5 @@
-// Explains errors of meaning, such as unknown names and wrong types: what to write instead. These hints need the symbol
-// table. KvSyntaxHints.cpp has those that need only the text.
+// Explains semantic errors, such as unknown names and wrong types: the messages say what to write instead. These hints
+// need the symbol table. KvSyntaxHints.cpp has those that need only the text.
 
 #include <algorithm>
 #include "KvExpressions.h"
@@ -141,10 +141,10 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return FString::Printf(TEXT(": 'name(%s)' finds a name that exists already, else 'None'"), *Source);
     if (const UFunction* Fractional = FindFractional(Value, Parm))
         return FString::Printf(TEXT(": %s takes fractions"), Fractional->GetName());
+    // A conversion between unrelated classes always gives none.
     const UBOOL IsCast = Value.Type.Kind == TYPE_Object && Wanted.Kind == TYPE_Object &&
                          AreRelated(Value.Type, Wanted) &&
-                         AreRelated({TYPE_Object, Value.Type.MetaClass},
-                                    {TYPE_Object, Wanted.MetaClass}); // else it gives none
+                         AreRelated({TYPE_Object, Value.Type.MetaClass}, {TYPE_Object, Wanted.MetaClass});
     if (IsCast || FindConversion(Value.Type, Wanted) > 0)
         return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
     if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Rotator)
@@ -236,8 +236,7 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     Text.FailUnknown(Name, TEXT("there is no variable %s"), *Word);
 }
 
-// Reports a declaration among the statements, such as "int N = 5;". Returns if the statement that begins with the word
-// Type isn't one.
+// Reports an error if a statement is a declaration, such as "int N = 5;". Type is the first word of the statement.
 void FExpressionReader::FailDeclaration(const FToken& Type) const
 {
     const FToken* Name = Peek().Line == Type.Line ? Match(TEXT("name")) : nullptr;

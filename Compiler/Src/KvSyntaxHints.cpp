@@ -1,17 +1,17 @@
 // Explains common syntax errors, such as forms of other programming languages.
 //
-// The readers know only the right forms. If one of them can't go on, Explain looks for the error in the tables here. The
-// first pattern that fits gives the message. A pattern describes the tokens from the beginning of the declaration or
-// statement:
+// The parser knows only correct syntax. When it fails, Explain searches the tables in this file for the mistake. The first
+// pattern that matches gives the message. A pattern describes the tokens from the beginning of the declaration or statement:
 //
-//     |           stands before the token at which the reader failed
+//     |           stands before the token at which the parser failed
 //     word, name  any word
 //     sign, any   any operator or punctuation mark; any token
 //     ...         any tokens, but not the end of parentheses that begin before them
 //     ()          parentheses with all that they contain
-//     if/for      one of these tokens. All other parts stand for themselves, too
+//     if/for      one of these literal tokens. All other parts are literal, too
 //
-// The message is about the "name", otherwise about the first token that stands for itself, and contains it for %s.
+// The error is reported at the token that matches "name", or else at the first literal token of the pattern. In the
+// message, %s stands for this token.
 
 #include "KvTokens.h"
 
@@ -120,7 +120,7 @@ FString GetWordHint(FName Word)
 
 static constexpr const TCHAR* Outside =
     TEXT("statement outside of a function: is there a '}' too many above?");
-static constexpr const TCHAR* General = nullptr; // the reader's own message is right
+static constexpr const TCHAR* General = nullptr; // the parser's own message is right
 
 static constexpr FSyntaxHint ForAll[] = {
     {TEXT("| # define"), TEXT("a constant is declared as 'const Name = 3;'")},

@@ -253,8 +253,8 @@ protected:
     // Reports a syntax error at the next token if KvSyntaxHints.cpp has a hint for it.
     void Explain() const;
     [[noreturn]] void FailMissing(const FString& What) const; // also reports an error without a hint
-    // Returns how far ahead the sign is that closes the block or the parentheses around the token there. If it is missing,
-    // returns the distance to the end.
+    // Returns the distance to the token that closes the block or the parentheses around the token at Ahead. If it is
+    // missing, returns the distance to the end.
     INT FindClosing(FPunctuator Open, FPunctuator Close, INT Ahead = 0) const;
     INT SkipBlock();         // skips a block with its braces; returns the index of the closing brace
     void ExpectOpen();       // expects a '{'; if it is missing at a line's end, reports it and goes on
@@ -263,8 +263,8 @@ protected:
     void Recover(INT First); // skips the failed statement or declaration that started at First
     void AddFailedNames(INT First) const; // prevents more errors about names from the failed declaration
 
-    // Returns null if the next tokens don't fit the pattern, which has no '|'. Otherwise, returns the token that the pattern
-    // calls "name", if any.
+    // Compares the next tokens with a pattern as in KvSyntaxHints.cpp, but without '|'. Returns null if they don't
+    // match, and otherwise the token at which an error is reported.
     const FToken* Match(const TCHAR* Pattern) const;
 
     const FTokenizedText& Text;

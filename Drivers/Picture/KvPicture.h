@@ -98,7 +98,7 @@ public:
     {
         DRAW_Polygons,
         DRAW_Tile,
-        DRAW_Line, // the last kind that draws points: see FGlPainter
+        DRAW_Line, // the last kind with vertices, which FGlPainter can draw in batches
         DRAW_ClearDepth,
         DRAW_Tint,
     };

@@ -6,7 +6,8 @@
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 
-// Adds the two triangles of a rectangle to Corners. Right and Down lead from its middle to its sides.
+// Adds the two triangles of a rectangle to Corners. Right and Down are the vectors from its centre to the middle of its
+// right and lower edge.
 void FViewDrawer::AddSprite(const FVector& Middle, const FVector& Right, const FVector& Down,
                             const FTextureInfo& Texture, const FPlane& Light)
 {

@@ -100,7 +100,7 @@ public:
                          UBOOL Fullscreen) override;
     void ToggleFullscreen();
     void DrawIfStale();
-    void FitToWindow(); // gives the picture the size of the window, or in full screen the one in the settings
+    void FitToWindow(); // resizes the picture to the window, or in full screen to the size in the settings
 
     // Functions that read the keyboard, the mouse and the joystick
     void ReadInput(FLOAT DeltaSeconds) override;

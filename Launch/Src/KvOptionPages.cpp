@@ -93,8 +93,8 @@ struct FResolution
 static constexpr FResolution HardwareResolutions[] = {{640, 480}, {800, 600}, {1024, 768}, {1280, 1024}};
 static constexpr FResolution SoftwareResolutions[] = {{512, 384}};
 
-// Returns the sizes that the game's picture can have with a render device. Of a device that the page doesn't offer, only
-// the smallest one is known.
+// Returns the resolutions that the page offers for a render device. For a device that isn't on the page,
+// returns only the smallest one.
 static std::span<const FResolution> GetResolutions(const FString& Device)
 {
     if (Device == SoftwareDevice)

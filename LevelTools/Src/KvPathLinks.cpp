@@ -92,7 +92,8 @@ static TArray<FReachSpec> FindReachSpecs(ULevel* Level)
     constexpr FLOAT Range2 = 800 * 800;
     std::vector<ANavigationPoint*> Points;
     for (ANavigationPoint* Point : FindActors<ANavigationPoint>(Level))
-        // Nobody can walk from a lift that is away. AddLiftsAndTeleporters adds the edges of its LiftCenter.
+        // The scout can't walk to or from a LiftCenter, because its lift may be elsewhere.
+        // AddLiftsAndTeleporters adds these edges.
         if (!Point->IsA(ALiftCenter::StaticClass()))
             Points.push_back(Point);
     FPathBuilder Builder;

@@ -47,7 +47,7 @@ protected:
         Sheet(0).Texture = Texture;
         Add(Sheet, PF_NotSolid | PolyFlags);
     }
-    // Returns a rectangle on a plane across the X axis.
+    // Returns a rectangle that is perpendicular to the X axis.
     static TArray<FVector> Upright(FLOAT X, FLOAT MinY, FLOAT MaxY, FLOAT MinZ, FLOAT MaxZ)
     {
         TArray<FVector> Corners;

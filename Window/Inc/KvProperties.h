@@ -36,7 +36,7 @@ public:
 
     virtual UBOOL IsExpandable() const { return 1; }
     virtual FString GetText() const { return FString(); }
-    // Sets the value. If the text can't be the value, changes nothing, and returns the reason.
+    // Sets the value. If the text isn't a valid value, changes nothing, and returns the reason.
     virtual FString SetText(const TCHAR* Text) { return FString(); }
     virtual UBOOL IsEditable() const { return 0; }
     virtual TArray<FString> GetChoices() const { return {}; } // the valid values; empty if any text is valid

@@ -5,6 +5,6 @@ KV_OPAQUE(44, UClass*, ContextClass)
 KV_AT(48, FStringNoInit, Description, "")
 KV_AT(60, FStringNoInit, InContextCommand, "")
 KV_AT(72, FStringNoInit, OutOfContextCommand, "")
-// Describes the imported files, as "extension;description". Imports don't read this.
+// The file types that can be imported, as "extension;description". The import itself ignores this list.
 KV_AT(84, TArrayNoInit<FString>, Formats, "")
 KV_UNSHARED()

@@ -1,11 +1,12 @@
-// Operations of the main window's menus on the faces of a single brush. Each call is an undo step, unless the
-// window has begun a change around several calls.
+// Operations of the main window's menus on the faces of a single brush. Each call is an undo step, unless it is
+// part of the caller's step.
 
 #include "../Level/KvLevelActors.h"
 #include "KvEditorCommand.h"
 #include "KvFaces.h"
 
-// If bAlways is 0, leaves the brush as it is when its number of faces stays the same.
+// Replaces the faces of a brush by those that ChangePolys makes of them. If their number stays the same, does
+// so only if bAlways is set.
 static void ChangeFaces(UEditorEngine& Editor, ABrush* Brush, const TCHAR* Change,
                         void (*ChangePolys)(TArray<FPoly>& Polys), UBOOL bAlways = 0)
 {

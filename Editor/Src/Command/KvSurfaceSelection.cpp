@@ -94,7 +94,8 @@ static void SelectTextures(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
 
 // ---- Adjacent surfaces -------------------------------------------------------------------------------------
 
-// These functions tell whether a surface is selected together with an adjacent one that is selected already.
+// Conditions for SelectAdjacent: each returns whether the selection extends from a selected surface to an adjacent one
+// with the given normal.
 static UBOOL IsAny(const FVector& Normal, const FVector& SelectedNormal)
 {
     return 1;

@@ -35,8 +35,8 @@ static FBox GetShadowBox(ABrush* Brush)
     return Box;
 }
 
-// Returns a box that contains the mover at a key. There, the mover can be rotated differently than now.
-// Instead of computing this rotation, the function makes the box large enough for every rotation.
+// Returns a box that contains the mover when it is at a key, where it may be rotated. Instead of computing this
+// rotation, the function makes the box large enough for every rotation.
 static FBox GetShadowBox(AMover* Mover, INT Key)
 {
     const FBox Box = GetShadowBox(Mover);

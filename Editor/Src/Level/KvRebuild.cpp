@@ -33,7 +33,7 @@ void UEditorEngine::RunWithAllBrushes(const std::function<void()>& Work)
     UpdateGeometry();
     Work();
     EditState.BuildOptions.bVisibleOnly = bVisibleOnly;
-    bBrushesChanged |= bVisibleOnly; // leaves out the hidden brushes again when the undo step ends
+    bBrushesChanged |= bVisibleOnly; // builds without hidden brushes again when the undo step ends
     unguard;
 }
 

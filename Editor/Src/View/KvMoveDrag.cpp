@@ -11,7 +11,7 @@ public:
     FActorDrag(const FDragStart& InStart, const TCHAR* InChange);
 
 protected:
-    // Calls Change for each dragged actor, with its index. Change sets the actor's new place.
+    // Calls Change for each dragged actor, with its index. Change sets the actor's new location and rotation.
     template<class T>
     void MoveActors(const T& Change)
     {
@@ -186,7 +186,7 @@ private:
             SetPrePivot(Mover, FBrushCoords(Mover).ToBrush(Pivot));
         else if (Mover)
         {
-            // The offsets of the other keys from the first one. So the whole path turns with the first key.
+            // Rotates the offsets of the other keys from the first one, so that the whole path turns with the mover.
             for (FVector& Offset : Mover->KeyOffsets)
                 Offset = FixRounding(Turned(Offset));
             Mover->MoveFromPos = Mover->KeyOffsets[0];
@@ -196,7 +196,8 @@ private:
         const FRotator Rotation = GetClosestRotation(
             FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)),
             Actor->Rotation);
-        // A mover moves from key to key angle by angle, so its angles must stay close to the old ones.
+        // Between two keys, a mover's pitch, yaw and roll are interpolated separately. So the new angles must stay
+        // close to the old ones: for movers, full turns aren't removed.
         Actor->Rotation =
             Mover ? Rotation
                   : FRotator(Rotation.Pitch & 0xFFFF, Rotation.Yaw & 0xFFFF, Rotation.Roll & 0xFFFF);

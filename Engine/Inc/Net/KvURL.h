@@ -50,7 +50,7 @@ struct ENGINE_API FURL
     static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
                                                      TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
                                                      TEXT("OverrideClass")};
-    // Removes the options that concern a single change of level. Other URLs don't take them over:
+    // Removes the options that apply to a single change of level, so that later URLs don't inherit them:
     // - "push" stores the level that the player leaves on the level stack. "pop" returns to the level stored last.
     // - "peer" keeps the level stack when a level begins again. Without any of these options, the stack is emptied.
     // - "load" marks the file of a saved game.

@@ -13,8 +13,8 @@ inline FVector GetLightSource(const ULevel& Level, const AActor* Light)
     return FindOpenPoint(Level, Light->Location, FVector(1.f));
 }
 
-// A surface on which light falls. Points on it are given by the points one unit in front of them, so that the surface
-// doesn't shadow them.
+// A surface on which light falls. Each of its points is represented by the point one unit in front of it, so that the
+// surface doesn't shadow itself.
 //
 // A surface that is visible from both sides, such as a banner, has only one light map, so light from behind counts like
 // light from the front. This doesn't apply to portals: lamps in a pool would light up the water's surface and hide the
@@ -24,10 +24,10 @@ struct ENGINE_API FLitSurface
     FVector Normal; // a unit vector
     DWORD PolyFlags;
 
-    // Returns how much of a light arrives at a point if nothing is in between.
+    // Returns the share of a light that reaches a point if nothing is in between.
     FLOAT GetShare(AActor* Light, const FVector& Point) const;
-    // Returns where the light's ray to a point ends. If the light shines on the back, this is one unit behind the surface:
-    // a banner can hang on a wall and face it.
+    // Returns the end of the ray from a light to a point. If the light is behind a two-sided surface, the ray ends one
+    // unit behind the surface. This also lights a banner that hangs on a wall with its front towards the wall.
     FVector GetRayEnd(const AActor* Light, const FVector& Point) const;
 
 private:

@@ -219,7 +219,7 @@ public:
     void ModifySelectedSurfs(UBOOL UpdateBrushPoly);
 
     // Functions for drawing and light maps
-    // Returns a corner of a BSP node's polygon. The number after the last corner gives the first one again.
+    // Returns a corner of a BSP node's polygon. The index after the last corner returns the first one again.
     const FVector& GetCorner(const FBspNode& Node, INT i) const
     {
         return Points(Verts(Node.iFirstVert + (i < Node.NumVertices ? i : 0)).iPoint);

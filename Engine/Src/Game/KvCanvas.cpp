@@ -107,7 +107,7 @@ void UCanvas::DrawPattern(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT Y
              XL * Scale, YL * Scale, Span, Z, Color, Fog, PolyFlags);
 }
 
-// Draws a tile at the pen, and moves the pen behind it.
+// Draws a tile at the pen, and moves the pen to the tile's right edge.
 void UCanvas::DrawTileAtPen(UTexture* Texture, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL)
 {
     if (DrawStyle != STYLE_None)

@@ -5,8 +5,8 @@
 
 // ---- Travel, connections and exit --------------------------------------------------------------------------
 
-// Takes the player to a URL, or the whole game on a dedicated server. There, postpones this to the next tick while
-// script is running, because the script still uses the level.
+// Makes the local player travel to a URL at the next tick. On a dedicated server, changes the server's level instead:
+// at once, or at the next tick if script is running, because the script still uses the level.
 UBOOL UGameEngine::Travel(const TCHAR* Address, ETravelType Type, const TCHAR* Failure, FOutputDevice& Ar)
 {
     if (UViewport* Viewport = GetFirstViewport())

@@ -313,7 +313,7 @@ void UInput::ExecInputCommands(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-// Returns the input variable that a command names, or null with a message.
+// Returns the input variable that a command names. If there is none, writes the message Failure to Ar, and returns null.
 BYTE* UInput::ParseButton(const TCHAR* Cmd, const TCHAR* Failure, FOutputDevice& Ar) const
 {
     TCHAR Variable[256];

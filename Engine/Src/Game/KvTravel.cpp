@@ -60,8 +60,8 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     unguard;
 }
 
-// Collects what the players take along to an address: their own variables and their inventory, under their names, which no
-// two of them share (FindName). If they begin the level again, this is what they brought to it.
+// Returns the travel data of all players, by name: their travel variables and their inventory. No two players have the
+// same name (FindName). If the level begins again, returns the data with which the players came to it.
 static TMap<FString, FString> PackPlayers(const ULevel* Level, const FString& Address, UBOOL HasItems)
 {
     const UBOOL IsRestart = Address == TEXT("?RESTART");

@@ -202,9 +202,9 @@ static UClass* FindPlayerClass(const FURL& URL, UPackageMap* Packages)
     return nullptr;
 }
 
-// Returns a player's name in the game: the one that he has chosen, or else the default one. If it belongs to somebody
-// else, a number follows. The first player with a name keeps it until the program ends. So he finds what he brought to a
-// level (TravelInfo), whoever else comes before he is back. Guests are known by the option "Id", which their programs send.
+// Returns a player's name in the game: the chosen or the default one, with a number if it belongs to another player.
+// Travel data is stored by name (TravelInfo). So a name belongs to the first player who joins with it until the program
+// ends, even while he is away. Guests are recognised by the option "Id", which their programs send.
 static FString FindName(const FURL& URL)
 {
     static TMap<FString, FString> Owners; // the players' IDs, by name

@@ -60,8 +60,7 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
     // be called twice in a frame. The second call must not advance the system's time again.
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
-    // The clock of a burst of particles starts with the burst, which can wait for a trigger. Otherwise, the burst would be
-    // over before.
+    // A burst of particles can wait for a trigger. Its clock starts only then, or the burst could end before it begins.
     const UBOOL bWaitsForTrigger = TotalParticles > 0 && !bEmitting && TimeAlive == 0;
     if (!bHadTick && bRuns && ParticleList &&
         (ParticleList->Num() || (EmitRate.GetLargest() > 0 && !bWaitsForTrigger)))

@@ -106,9 +106,9 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// Returns whether a demo of the level can be played later. A demo refers to objects by numbers, which come from
-// the tables in the packages' files. But playing it doesn't search the save slot, where saved levels are. Their files can
-// also be closed (see Join in KvLevelNotify.cpp).
+// Returns whether a demo of the level can be played later. A demo refers to objects by numbers, which come from the
+// tables in the packages' files, so playing it needs these files. Saved levels aren't found then, because their files
+// are in the save slot. The file of a level can also be closed already (see Join in KvLevelNotify.cpp).
 static UBOOL CanBePlayedLater(ULevel* Level)
 {
     const ULinkerLoad* Linker = Level->GetLinker();

@@ -137,9 +137,10 @@ static const APlayerPawn* GetLocalPlayer(const UEngine* Engine)
     return Viewport ? Viewport->Actor : nullptr;
 }
 
-// Returns the secret text from which the player's IDs are made. Servers recognise him by these when he comes back. The text
-// is created once on each computer, so copied settings don't make two players one. If the user plays two games at the same
-// time, perhaps on the same server, the second one has a text of its own. Nothing else locks the folder above his files.
+// Returns the secret text from which the player's IDs are computed. A server recognises a returning player by his ID.
+// The text is created once on each computer, so that two players with copied settings have different IDs. If the user
+// runs a second game at the same time, that one gets a temporary text. The first game locks the folder above the user's
+// files, which nothing else locks.
 static FString GetIdSecret()
 {
     static const FString NewId = appCreateGuid().String();

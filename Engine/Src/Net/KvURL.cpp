@@ -321,8 +321,8 @@ INT FURL::FindOption(const TCHAR* Str) const
     return INDEX_NONE;
 }
 
-// Adds an option, or replaces the one with the same key. It ends at the first "?": a name from the settings can contain
-// one, but script gets all options in one text, where "?" separates them.
+// Adds an option, or replaces the one with the same key. Cuts its text at the first "?": a name from the settings can
+// contain one, but script gets all options in one text, where "?" separates them.
 void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);

@@ -215,7 +215,7 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
             if (Point->GetFName() != Name &&
                 (Point->GetClass() != First->GetClass() || !SearchOn(SearchOn, Point)))
                 return 0;
-            BestPath = Point; // the outermost call comes last, and sets the first point of the route
+            BestPath = Point; // the outermost call sets it last, to the first point of the route
             return 1;
         };
         return ForEdges(XLevel, From->OutPaths, VisitEdge);

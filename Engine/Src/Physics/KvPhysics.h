@@ -89,15 +89,15 @@ inline FLOAT GetUnusedTime(const FVector& Delta, const FVector& Start, const FVe
     return Length > 0 ? (1.f - Min(HorizontalDistance(Start, End) / Length, 1.f)) * TimeTick : 0.f;
 }
 
-// Returns whether the actor is outside of the world. Then logs this and raises an event, and the actor must not move on.
+// Returns whether the actor is outside of the world. If so, logs this and raises an event: don't move the actor any further.
 UBOOL FallsOutOfWorld(AActor* Actor);
 
 // Returns how far gravity moves an actor down a slippery slope in the time DeltaTime. On almost level ground,
 // rounding errors could make this tiny movement point upwards. The result is zero then.
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
-// Returns how fast wind or water carries a pawn that doesn't fall. Only players feel weak currents, and not on walls.
-// Walking and swimming pawns are moved by this velocity, multiplied by CURRENT_RATE and the duration of the frame.
+// Returns the velocity with which wind or water carries a pawn that doesn't fall. Weak currents carry only players, and not on
+// walls. Walking and swimming pawns are moved by this velocity, multiplied by CURRENT_RATE and the duration of the frame.
 FVector GetCurrent(const APawn* Pawn);
 constexpr FLOAT CURRENT_RATE = 25;
 

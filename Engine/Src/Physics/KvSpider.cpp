@@ -91,7 +91,7 @@ void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
     guard(APawn::physSpider);
     constexpr FLOAT MaxStepTime = 0.05f;
     const FVector AccelDir = Acceleration.SafeNormal();
-    // Friction counts twice for a pawn that brakes, but doesn't turn it round.
+    // A pawn that doesn't accelerate brakes with double friction. The limit prevents that this turns it round.
     const FLOAT Friction = Region.Zone->ZoneGroundFriction;
     calcVelocity(AccelDir, DeltaTime, GroundSpeed,
                  Acceleration.IsZero() ? Min(2 * Friction, 1 / DeltaTime) : Friction, 0, 0, 0);

@@ -13,8 +13,9 @@ static UBOOL IsVisibleMover(const ULevel& Level, INT iSurf)
     return Level.BrushTracker && Level.BrushTracker->IsMovingSurf(iSurf) && !(Mover && Mover->bHidden);
 }
 
-// The last steps on the way down the BSP tree. A solid leaf that has a zone is inside a transparent brush. This isn't true
-// for the leaves inside a mover: their zone is that of the space around it.
+// The state of a descent through the BSP tree, which tells at its end whether light passes through the leaf. A solid
+// leaf that has a zone is inside a transparent brush. This isn't true for the leaves inside a mover: their zone is that
+// of the space around it.
 struct FLightWay
 {
     const ULevel* Level;

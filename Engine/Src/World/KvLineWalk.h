@@ -4,8 +4,8 @@
 #include "World/KvModel.h"
 
 // Returns whether all leaves on a line are clear. Descends the BSP tree from the node iNode, and cuts the line at each
-// plane that it crosses, so each part of the line finally lies in one leaf. TWay remembers what it needs of the way down
-// to a leaf: Enter gives the way that continues on one side of a node, and IsClear decides about the leaf at its end.
+// plane that it crosses, so each part of the line finally lies in one leaf. TWay is the state of the descent: Enter
+// returns the state on one side of a node, and IsClear tells at the end whether the leaf is clear.
 template<class TWay>
 static UBOOL IsLineClear(const FBspNode* Nodes, FVector End, const FVector& Start, INT iNode, TWay Way)
 {

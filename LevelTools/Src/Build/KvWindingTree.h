@@ -18,5 +18,5 @@ private:
     std::vector<FFace> Faces;
     FBoxTree Groups;
     std::vector<FExactVector>
-        Areas; // for each group, the sum of its faces' normals, with their areas as lengths
+        Areas; // for each group, the sum of its faces' normals, each multiplied by the face's area
 };

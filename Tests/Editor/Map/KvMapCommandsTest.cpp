@@ -97,7 +97,7 @@ TEST_F(FMapCommandsTest, AMapWithoutGeometryOrLevelInfoIsRefused)
             EXPECT_TRUE(UObject::SavePackage(Level->GetOuter(), Level, 0, *Damaged));
         }
         ExpectFailure(TEXT("MAP LOAD FILE=@Damaged.kvnr"));
-        EXPECT_TRUE(Editor->EditLevel->Model); // of a new map
+        EXPECT_TRUE(Editor->EditLevel->Model); // a new map replaces the damaged one
     }
 }
 

@@ -152,7 +152,7 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
             JoinBoth();
             ASSERT_EQ(FindCarried().size(), 1u);
 
-            // Another player of this name, who comes only now, gets no copy of it.
+            // Another player with this name, who joins only now, doesn't get a copy of the ember.
             Join(TEXT("Name=Player"), TEXT("C"));
             EXPECT_EQ(FindCarried().size(), 1u);
             EXPECT_EQ(FindGuests().size(), 3u);

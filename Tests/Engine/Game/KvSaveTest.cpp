@@ -258,7 +258,7 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
              Tick(20);
              EXPECT_TRUE(Find(TEXT("Lift")));
 
-             // Who begins a level anew doesn't store it once more.
+             // Beginning a level again doesn't store it a second time.
              Travel(TEXT("Cellar?push"));
              Viewport->Exec(TEXT("reconnect"));
              Tick(2);

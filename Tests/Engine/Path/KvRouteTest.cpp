@@ -415,7 +415,7 @@ default
     }
 }
 
-// The first point leads to a dead end, and by another point to the goal. No edge leads to the last point.
+// From point 0, edges lead to the dead end 1 and to 2, and from there to 3. No edge leads to point 4.
 TEST_F(FRouteTest, ASearchByNameReturnsTheFirstStep)
 {
     FTestLevel Level(Engine);

@@ -40,7 +40,7 @@ TEST_F(FEditorWindowsTest, FacesAreChangedInOneStep)
                 Choose(Command);
                 States.push_back(GetLevelChecksum(GEditor->EditLevel));
                 EXPECT_NE(States.back(), States[States.size() - 2]) << Command;
-                // Separated faces are more surfaces, which the window of surface properties counts.
+                // Separating faces changes the number of selected surfaces, which the window of surface properties shows.
                 EXPECT_EQ(appAtoi(*GSurfaceSheet->GetText()),
                           appAtoi(*AskEditor(TEXT("POLYS"), TEXT("NUMSELECTED"))))
                     << Command;
