@@ -252,7 +252,8 @@ protected:
     FString Quote(const FToken& First) const;
     // Reports a syntax error at the next token if KvSyntaxHints.cpp has a hint for it.
     void Explain() const;
-    [[noreturn]] void FailMissing(const FString& What) const; // also reports an error without a hint
+    [[noreturn]] void
+    FailMissing(const FString& What) const; // reports that What is missing, unless there is a hint
     // Returns the distance to the token that closes the block or the parentheses around the token at Ahead. If it is
     // missing, returns the distance to the end.
     INT FindClosing(FPunctuator Open, FPunctuator Close, INT Ahead = 0) const;

@@ -422,7 +422,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
         if (It->IsIn(Package))
             It->ClearFlags(RF_UnsavedDefault);
     Editor.Windows->NotePackageSaved(Package);
-    // Removes the package from the automatic copy. After a crash, this would replace it by an older version.
+    // Removes the package from the automatic copy, which would bring back the older version after a crash.
     Editor.AutoCopy->Save();
     unguardf((TEXT("(%s)"), Package->GetName()));
 }

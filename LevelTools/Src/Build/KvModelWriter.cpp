@@ -165,8 +165,8 @@ private:
         return Node;
     }
 
-    // Returns the plane of an extra node (FTreeNode::IsExtra): that of its cut, or one far outside of the world, which
-    // has the node's only leaf on the right side.
+    // Returns the plane of an extra node (FTreeNode::IsExtra). If the node doesn't cut a leaf, the plane is far outside of
+    // the world, so that the whole leaf is on the side to which it belongs.
     static FPlane GetExtraPlane(const FTreeNode& TreeNode)
     {
         const FLOAT W = TreeNode.Leaf[1] != INDEX_NONE ? -BeyondWorld : BeyondWorld;
