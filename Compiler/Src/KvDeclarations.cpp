@@ -203,16 +203,14 @@ UBOOL FDeclarationReader::IsModifier() const
     if (!IsWord())
         return 0;
     const FName Word = Peek().Name;
-    const UBOOL LacksType =
-        Is("(", 2) && (Find(FunctionModifiers, Word) || Word == NAME_Function); // "exec Dim()"
-    const UBOOL IsType = IsWord(1) && !Is(FExtraKeywords::Edit, 1) &&
-                         (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2) || Is(")", 2));
-    if (Word == FExtraKeywords::Edit || LacksType)
+    if (Word == FExtraKeywords::Edit || Find(FunctionModifiers, Word) || Find(StateModifiers, Word) ||
+        Find(ParameterModifiers, Word))
         return 1;
-    const UBOOL IsForeign =
-        IsWord(1) && (IsWord(2) || Is("<", 2)) && Peek(2).Line == Peek().Line && GetWordHint(Word);
-    return !IsType && (IsForeign || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
-                       Find(StateModifiers, Word) || Find(ParameterModifiers, Word));
+    if (IsWord(1) && !Is(FExtraKeywords::Edit, 1) &&
+        (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2) || Is(")", 2)))
+        return Word == NAME_Function && Is("(", 2); // "function Dim()" lacks a type
+    const UBOOL HasType = IsWord(1) && (IsWord(2) || Is("<", 2));
+    return Find(VariableModifiers, Word) || (HasType && Peek(2).Line == Peek().Line && GetWordHint(Word));
 }
 
 void FDeclarationReader::TakeModifiers(FName DefaultCategory)

@@ -149,6 +149,9 @@ TEST_F(FMessagesTest, Declarations)
          ""},
         {"state Running { void Jog() {} } void F() { Jog(); }",
          "2:44: Jog belongs to state Running: declare it in the class, too, to call it here"},
+        {"void Dim(out int) {} static int[3] X;",
+         "2:17: a name is missing before ')'\n"
+         "2:32: the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows"},
         {"exec Dim(int Amount) {}", "2:6: a function begins with the type of its result, or with 'void'"},
         {"void F(optional int A, int B, optional int C) { F(1, 2); F(); }", "2:60: F needs an int for B"},
         {"array<array<int>> X; array<int> Y[3]; array Z; int<int> W;",
