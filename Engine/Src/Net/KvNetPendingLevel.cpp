@@ -174,8 +174,9 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     // port removes the port from the request.
     Request.Port = FURL::DefaultPort;
     // Each server gets another ID: whoever runs it could otherwise take this player's place on other servers.
+    const FString Address = FString::Printf(TEXT("%s:%i"), *Level.URL.Host.Locs(), Level.URL.Port);
     if (const FString Secret = GetIdSecret())
-        Request.AddOption(*(FString(TEXT("Id=")) + GetChecksum(Secret, Level.URL.Host)));
+        Request.AddOption(*(FString(TEXT("Id=")) + GetChecksum(Secret, Address)));
     Level.URL.RemoveOption(TEXT("Game="));
     const FString Login =
         FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),

@@ -214,9 +214,14 @@ TEST_F(FLoginTest, EachServerKnowsAPlayerByAnotherId)
              FTestNotify Received;
              UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Received);
              std::set<std::string> Logins;
-             for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("127.0.0.2"), TEXT("127.0.0.1")})
+             const std::pair<const TCHAR*, INT> Addresses[] = {{TEXT("Anvil.example"), 7001},
+                                                               {TEXT("Anvil.example"), 7002},
+                                                               {TEXT("Forge.example"), 7001},
+                                                               {TEXT("anvil.example"), 7001}};
+             for (const auto& [Host, Port] : Addresses)
              {
                  UPendingLevel* Client = Connect(Host);
+                 Client->URL.Port = Port;
                  for (INT i = 0; i < 5; i++)
                  {
                      Client->Tick(0.1f);
@@ -229,7 +234,7 @@ TEST_F(FLoginTest, EachServerKnowsAPlayerByAnotherId)
                  Logins.insert(Received.Lines.back());
                  delete Client;
              }
-             EXPECT_EQ(Logins.size(), 2u);
+             EXPECT_EQ(Logins.size(), 3u);
          });
 }
 
