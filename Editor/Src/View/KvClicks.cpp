@@ -55,6 +55,7 @@ void FViewMouse::StoreClickLocation(const UViewport* Viewport, const FPicked& Pi
 {
     FVector &Point = Editor.ClickLocation, &Normal = Editor.ClickNormal;
     Normal = FVector(0.f);
+    Editor.ClickDepth = Viewport->IsOrtho() ? FViewProjection(Viewport).Coords.ZAxis : FVector(0.f);
     if (Viewport->IsOrtho())
         Point = GetCursorLocation(Viewport, X, Y);
     else if (Picked.iSurf != INDEX_NONE)

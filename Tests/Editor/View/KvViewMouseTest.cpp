@@ -146,6 +146,16 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceMenu);
     Click(View, ProjectPoint(View, FVector(150, -100, 0)), CLICK_Right);
     EXPECT_EQ(Editor->ClickLocation, FVector(150, -100, 0));
+
+    // If that is rock, as the other click was in a lower or higher room, the actor still gets into this room.
+    const FLOAT Radius = 1.05f * 22; // of the light, with the distance that it keeps from walls
+    for (const auto& [Depth, Z] : {std::pair(0.f, Radius), {-500.f, Radius}, {700.f, 256 - Radius}})
+    {
+        Editor->ClickLocation.Z = Depth;
+        Click(View, ProjectPoint(View, FVector(160, -96, 0)), CLICK_Right);
+        Run(TEXT("ACTOR ADD CLASS=Light"));
+        EXPECT_EQ(GetSelected().front()->Location, FVector(160, -96, Z));
+    }
 }
 
 // ---- Drags, cameras and markers ----------------------------------------------------------------------------
