@@ -66,14 +66,25 @@ public:
     UBOOL AskToSave(const UPackage* Package, const FString& Question) override
     {
         const FString Warning = WarnOfOtherMaps(Package);
-        return Warning ? GDesktop->MessageBox(*(Question + Warning), TEXT("KalvexEd"), MESSAGEBOX_NoYes)
-                       : FEditorWindows::AskToSave(Package, Question);
+        if (!Warning)
+            return FEditorWindows::AskToSave(Package, Question);
+        if (Declined.IndexOf(Package->GetName()) != INDEX_NONE)
+            return 0;
+        if (GDesktop->MessageBox(*(Question + Warning), TEXT("KalvexEd"), MESSAGEBOX_NoYes))
+            return 1;
+        Declined.AddItem(Package->GetName());
+        return 0;
     }
+    void NotePackageChange(const UPackage* Package) override { Declined.RemoveItem(Package->GetName()); }
     void NotePackageSaved(UPackage* Package) override { WarnIfPackageOfGame(Package); }
     void ForgetLevel() override { NotifyListeners(&FEditorWindows::ForgetLevel); }
     void ForgetBuilders() override { NotifyListeners(&FEditorWindows::ForgetBuilders); }
     void RecreateBuilders() override { NotifyListeners(&FEditorWindows::RecreateBuilders); }
     void ForgetObject(UObject* Object) override { NotifyListeners(&FEditorWindows::ForgetObject, Object); }
+
+private:
+    // Packages of the game whose changed defaults the user doesn't want to save. The answer holds until the next change.
+    TArray<FString> Declined;
 };
 } // namespace
 

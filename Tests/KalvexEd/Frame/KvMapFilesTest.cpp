@@ -291,10 +291,10 @@ TEST_F(FMapFilesTest, DefaultsOfTheGameAreSavedOnlyIfTheUserSaysYes)
             UseGameCopy(Scratch);
             SetMapFilename(MapName());
             Change();
-            GEditor->EditLevel->Actors.Last()->LightBrightness = 100;
-            GEditor->Exec(TEXT("ACTOR SETASDEFAULT"));
             for (const char* Key : {"Return", "Y"})
             {
+                GEditor->EditLevel->Actors.Last()->LightBrightness++;
+                GEditor->Exec(TEXT("ACTOR SETASDEFAULT"));
                 ASSERT_EQ(GEditor->GetUnsavedPackages().Num(), 1);
                 std::string Question, Note;
                 FUser::InNextDialog(
@@ -308,6 +308,7 @@ TEST_F(FMapFilesTest, DefaultsOfTheGameAreSavedOnlyIfTheUserSaysYes)
                 EXPECT_TRUE(SaveMap());
                 EXPECT_THAT(Question,
                             testing::HasSubstr("Engine belongs to the game: saving it changes other maps"));
+                EXPECT_TRUE(SaveMap()); // asks only once for each change
             }
             EXPECT_EQ(GEditor->GetUnsavedPackages().Num(), 0);
 
