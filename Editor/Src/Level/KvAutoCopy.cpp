@@ -86,6 +86,9 @@ static void DeleteCopy(const FString& File)
 void FAutoCopy::Delete()
 {
     DeleteCopy(File);
+    for (const FString& Copy : SavedCopies)
+        DeleteCopy(Copy);
+    SavedCopies.Empty();
     File.Empty();
     UpToDatePackages.Empty();
     State = 0;
@@ -165,9 +168,6 @@ UBOOL FAutoCopy::Save()
     if (!Undo.IsChanged() && !Packages.Num())
     {
         Delete();
-        for (const FString& Copy : SavedCopies)
-            DeleteCopy(Copy);
-        SavedCopies.Empty();
         return 1;
     }
     // Adds packages of the map that the user has opened from other folders. The map would lose their textures

@@ -25,14 +25,18 @@ public:
     void Delete();
 
     // Call NoteRecovery when an automatic copy was opened as the map, and NoteMapSaved when the map was saved.
-    // The first Save after that which finds nothing unsaved deletes the recovered copy.
+    // From then on, the recovered copy is deleted together with this editor's own.
     void NoteRecovery(const FString& MapFile);
     void NoteMapSaved();
 
     // Leaves the files of the automatic copy on the disk: from now on, this object neither changes nor
     // deletes them. Call this if the program ends without asking the user to save. The user can then recover
     // the unsaved work from these files.
-    void LeaveOnDisk() { File.Empty(); }
+    void LeaveOnDisk()
+    {
+        File.Empty();
+        SavedCopies.Empty();
+    }
 
     // Call BeginReading before reading a file, and EndReading afterwards, because a damaged file can crash
     // the program. BeginReading saves the user's unsaved work as an automatic copy. It also prepares a

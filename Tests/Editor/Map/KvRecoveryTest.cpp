@@ -175,6 +175,27 @@ TEST_F(FRecoveryTest, ACopyStaysUntilItsWorkIsSaved)
     EXPECT_EQ(FindCopies().Num(), 0);
 }
 
+// When the editor ends, the user has been asked about everything that isn't saved.
+TEST_F(FRecoveryTest, ARecoveredCopyGoesWhenTheEditorEnds)
+{
+    RunAndCrash(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("BRUSH SUBTRACT; MAYBEAUTOSAVE"));
+        });
+    RunInChildProcess(
+        [&]
+        {
+            Load(FindCopy());
+            Warn.Answer = 0;
+            Run(TEXT("MAP SAVE FILE=@Maps/Home.kvnr"));
+            EXPECT_THAT(GetUnsaved(), ElementsAre("Walls"));
+            Editor->ConditionalDestroy();
+        });
+    EXPECT_EQ(FindCopies().Num(), 0);
+}
+
 // The name of an autosave file contains the process ID of the editor that wrote it. If this process isn't
 // running any more, the editor has crashed, and the file can be recovered. But after a restart of the system,
 // another process can have the same ID. The editor must then recognise the file by its age: it is older than
