@@ -156,6 +156,11 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
         Run(TEXT("ACTOR ADD CLASS=Light"));
         EXPECT_EQ(GetSelected().front()->Location, FVector(160, -96, Z));
     }
+    View->Actor->RendMap = VIEW_Side;
+    Editor->ClickLocation.X = 700;
+    Click(View, ProjectPoint(View, FVector(0, -96, 96)), CLICK_Right);
+    Run(TEXT("ACTOR ADD CLASS=Light"));
+    EXPECT_EQ(GetSelected().front()->Location, FVector(512 - 22, -96, 96));
 }
 
 // ---- Drags, cameras and markers ----------------------------------------------------------------------------
