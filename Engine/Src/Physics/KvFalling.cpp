@@ -1,4 +1,5 @@
-// Physics of falling actors: movement through the air, bouncing and landing.
+// Physics of falling actors: movement through the air, bouncing and landing. Actors that aren't pawns also
+// float and sink in liquids by falling.
 
 #include "KvPhysics.h"
 
