@@ -27,7 +27,8 @@ static FOverlapKey GetOverlapKey(AActor* Actor, const FVector& Offset)
 
 // Returns the offset by which to move new copies. It is zero unless a copy would hide an actor of the same
 // class at the same point. Then it is as many grid steps sideways as needed. The height never changes, so
-// that copies of actors on the ground stand on it, too.
+// that copies of actors on the ground stand on it, too. Outside the world, copies may hide each other: so far away, a
+// grid step can be too small to change a coordinate.
 static FVector FindCopyOffset(const UEditorEngine& Editor, const TArray<AActor*>& Copies)
 {
     const std::set<AActor*> IsCopy(Copies.begin(), Copies.end());
@@ -36,10 +37,12 @@ static FVector FindCopyOffset(const UEditorEngine& Editor, const TArray<AActor*>
         if (IsPlacedActor(Editor.EditLevel, Actor) && !IsCopy.count(Actor))
             Taken.insert(GetOverlapKey(Actor, FVector(0.f)));
     const FVector Step(Editor.DragGrid.X, Editor.DragGrid.Y, 0);
-    for (FVector Offset(0.f);; Offset += Step)
+    constexpr FLOAT WorldSize = 65536;
+    for (FVector Offset(0.f); Offset.X < WorldSize; Offset += Step)
         if (std::none_of(Copies.begin(), Copies.end(),
                          [&](AActor* Copy) { return Taken.count(GetOverlapKey(Copy, Offset)) != 0; }))
             return Offset;
+    return FVector(0.f);
 }
 
 static void AddCopies(UEditorEngine& Editor, const FString& Text, FOutputDevice& Ar)

@@ -210,6 +210,17 @@ TEST_F(FActorCommandTest, CopiesReferToEachOther)
     }
 }
 
+// Copies get a place of their own. There is none so far away, where a step of the grid is less than a number can tell.
+TEST_F(FActorCommandTest, ActorsFarOutsideTheWorldAreCopied)
+{
+    Run(TEXT("ACTOR ADD CLASS=Light"));
+    AActor* Light = GetSelected()(0);
+    Light->Location = FVector(1e30f, 1e30f, 0);
+    Run(TEXT("ACTOR DUPLICATE"));
+    ASSERT_EQ(GetSelected().Num(), 1);
+    EXPECT_NE(GetSelected()(0), Light);
+}
+
 TEST_F(FActorCommandTest, WhatIsNoMapIsNotPasted)
 {
     const DWORD Before = GetLevelChecksum(Editor->EditLevel);
