@@ -5,6 +5,7 @@
 //
 // The test prints each action before it happens.
 
+#include <algorithm>
 #include <fstream>
 #include <iostream>
 #include <random>
@@ -38,6 +39,8 @@ public:
         for (QWidget* Window : QApplication::topLevelWidgets())
             if (Window->isVisible() && Window->windowHandle() && Window->width() > 1)
                 Windows.push_back(Window);
+        // The toolkit lists windows by their addresses, which differ in each run.
+        std::ranges::sort(Windows, {}, &QWidget::winId);
         QWidget& Window = *Windows[Pick(INT(Windows.size()))];
         const INT Kind = Pick(30);
         Kind == 0 ? CloseWindow(Window) : Kind < 8 ? ChooseRow(Window) : ActIn(Window);
