@@ -3,9 +3,7 @@
 #include "Engine.h"
 #include "Game/KvCheckSumCommandlet.h"
 #include "Game/KvGameEngine.h"
-#include "Game/KvGesture.h"
 #include "Game/KvGestureFactory.h"
-#include "Game/KvStatLog.h"
 #include "KvNativeMade.h"
 #include "Net/KvChannel.h"
 

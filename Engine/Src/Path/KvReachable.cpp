@@ -47,7 +47,7 @@ static FVector GetStep(const FVector& Direction, FLOAT Step, FLOAT& MinMove)
 // height that the slope gains within the radius of the pawn or the goal.
 static UBOOL IsNearOnSlope(const APawn* Pawn, FLOAT Height, FLOAT MaxZ, FLOAT FloorZ, const AActor* Goal)
 {
-    if (FloorZ <= 0.7f || FloorZ >= 0.95f)
+    if (FloorZ <= MIN_FLOOR_Z || FloorZ >= 0.95f)
         return 0;
     const FLOAT Slope = appSqrt(1 / (FloorZ * FloorZ) - 1), Radius = Pawn->CollisionRadius,
                 GoalRadius = Goal ? Goal->CollisionRadius : 46;

@@ -132,21 +132,21 @@ void WBrowserGroup::RefreshProperties()
 void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work)
 {
     guard(WBrowserGroup::Change);
+    const auto ChangeGroups = [&]
+    {
+        FActorGroups Groups(GEditor->EditLevel);
+        Work(Groups);
+        Groups.DeselectHidden();
+    };
     FString Error;
-    GEditor->ChangeLevel(Description,
-                         [&]
-                         {
-                             try
-                             {
-                                 FActorGroups Groups(GEditor->EditLevel);
-                                 Work(Groups);
-                                 Groups.DeselectHidden();
-                             }
-                             catch (const TCHAR* Text)
-                             {
-                                 Error = Text;
-                             }
-                         });
+    try
+    {
+        GEditor->ChangeLevel(Description, ChangeGroups);
+    }
+    catch (const TCHAR* Message)
+    {
+        Error = Message;
+    }
     PostCommand(GEditorFrameWindow, REPORT_Settings);
     if (Error)
         GDesktop->MessageBox(*Error, TEXT("Setting Group failed!"), MESSAGEBOX_Error);

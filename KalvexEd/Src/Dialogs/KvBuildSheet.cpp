@@ -267,7 +267,15 @@ public:
                 if (GEditor->Exec(*Command, *GLog); GEditor->LastError)
                     appThrowf(TEXT("%s"), *GEditor->LastError);
         };
-        const FString Error = GEditor->ChangeLevel(TEXT("Build"), RunAll, 1);
+        FString Error;
+        try
+        {
+            GEditor->ChangeLevel(TEXT("Build"), RunAll, 1);
+        }
+        catch (const TCHAR* Message)
+        {
+            Error = Message;
+        }
         RefreshStats();
         if (Error)
             ShowError(*Error);

@@ -89,15 +89,12 @@ TEST_F(FUndoTest, AChangeIsWholeOrNothing)
 {
     Run(TEXT("ACTOR SELECT ALL"));
     const DWORD Before = GetLevelChecksum(Editor->EditLevel);
-    try
+    const auto Fail = [&]
     {
-        FUndoStep Step(Editor->UndoTracker, TEXT("Fails"));
         Run(TEXT("ACTOR DELETE"));
         appThrowf(TEXT("the disk is full"));
-    }
-    catch (const TCHAR*)
-    {
-    }
+    };
+    EXPECT_THROW(Editor->ChangeLevel(TEXT("Fails"), Fail), const TCHAR*) << "the user must read why";
     EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 }
