@@ -14,12 +14,9 @@ KV_IMPLEMENT_CLASS(UALAudioSubsystem)
 
 void UALAudioSubsystem::StaticConstructor()
 {
-    new (GetClass(), TEXT("UseEAX"), RF_Public)
-        UBoolProperty(CPP_PROPERTY(UseEAX), TEXT("Audio"), PROP_Config);
-    new (GetClass(), TEXT("SoundVolume"), RF_Public)
-        UFloatProperty(CPP_PROPERTY(SoundVolume), TEXT("Audio"), PROP_Config);
-    new (GetClass(), TEXT("MusicVolume"), RF_Public)
-        UFloatProperty(CPP_PROPERTY(MusicVolume), TEXT("Audio"), PROP_Config);
+    KV_SETTING(UBoolProperty, UseEAX, TEXT("Audio"));
+    KV_SETTING(UFloatProperty, SoundVolume, TEXT("Audio"));
+    KV_SETTING(UFloatProperty, MusicVolume, TEXT("Audio"));
     SoundVolume = MusicVolume = 1;
 }
 

@@ -7,8 +7,7 @@ KV_IMPLEMENT_CLASS(UD3DRenderDevice)
 void UD3DRenderDevice::StaticConstructor()
 {
     guard(UD3DRenderDevice::StaticConstructor);
-    new (GetClass(), TEXT("AllowSoftware"), RF_Public)
-        UBoolProperty(CPP_PROPERTY(AllowSoftware), TEXT("Client"), PROP_Config);
+    KV_SETTING(UBoolProperty, AllowSoftware, TEXT("Client"));
     unguard;
 }
 

@@ -12,6 +12,7 @@ enum ETraceFlags : DWORD
     TRACE_Blocking = 0x01, // the trace hits actors that block the tracing actor
     TRACE_Movers = 0x02,
     TRACE_Level = 0x04, // the trace hits the walls of the level's model
+    TRACE_Solid = TRACE_Movers | TRACE_Level,
     TRACE_ZoneInfos = 0x08,
     TRACE_NonBlocking = 0x10, // the trace hits actors that don't block the tracing actor
 };

@@ -226,7 +226,7 @@ static void PredictMove(APawn* Pawn, FTick& Tick)
     {
         FCheckResult Hit;
         Pawn->XLevel->SingleLineCheck(Hit, Pawn, Pawn->Location - FVector(0, 0, 6), Pawn->Location,
-                                      TRACE_Movers | TRACE_Level, Pawn->GetCylinderExtent());
+                                      TRACE_Solid, Pawn->GetCylinderExtent());
         if (Hit.Time == 1 || Hit.Normal.Z < 0.7f)
         {
             if (Pawn->Velocity.Z == 0)

@@ -86,8 +86,7 @@ KV_FUNCTION(AActor*, AActor, Trace,
              std::optional<UBOOL> bTraceActors, FVector Extent))
 {
     const DWORD Flags =
-        TRACE_Movers | TRACE_Level |
-        (bTraceActors.value_or(UBOOL(bCollideActors)) ? TRACE_Blocking | TRACE_NonBlocking : 0);
+        TRACE_Solid | (bTraceActors.value_or(UBOOL(bCollideActors)) ? TRACE_Blocking | TRACE_NonBlocking : 0);
     FCheckResult Hit;
     XLevel->SingleLineCheck(Hit, this, TraceEnd, TraceStart.value_or(Location), Flags, Extent);
     HitLocation = Hit.Location;

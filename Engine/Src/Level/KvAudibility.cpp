@@ -14,7 +14,7 @@ UBOOL ULevel::IsAudibleAt(FVector Source, FVector Listener, AActor* SourceActor,
     case OCCLUDE_WorldAndMovers:
     {
         FCheckResult Hit;
-        return SingleLineCheck(Hit, SourceActor, Source, Listener, TRACE_Movers | TRACE_Level);
+        return SingleLineCheck(Hit, SourceActor, Source, Listener, TRACE_Solid);
     }
     default: return 1;
     }

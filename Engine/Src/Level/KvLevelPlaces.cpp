@@ -14,7 +14,7 @@
 void ULevel::AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FCheckResult& Hit)
 {
     guard(ULevel::AdjustSpot);
-    SingleLineCheck(Hit, nullptr, TraceDest, Adjusted, TRACE_Movers | TRACE_Level);
+    SingleLineCheck(Hit, nullptr, TraceDest, Adjusted, TRACE_Solid);
     if (Hit.Time < 1)
         Adjusted += Hit.Normal * ((1.05f - Hit.Time) * TraceLen);
     unguard;

@@ -96,7 +96,7 @@ static void Bounce(UParticle& P, ULevel* Level, const AParticleFX* System)
     if (!Level || !Level->Model || Level->Model->FastLineCheck(P.Location, P.PrevLocation))
         return;
     FCheckResult Hit;
-    Level->SingleLineCheck(Hit, nullptr, P.Location, P.PrevLocation, TRACE_Movers | TRACE_Level);
+    Level->SingleLineCheck(Hit, nullptr, P.Location, P.PrevLocation, TRACE_Solid);
     if (Hit.Actor && Hit.Actor->IsA(ALevelInfo::StaticClass()))
     {
         P.Velocity = P.Velocity.MirrorByVector(Hit.Normal) * System->BounceFactor;

@@ -21,7 +21,6 @@ constexpr FLOAT MIN_GRIP = 3.3f;
 // When a pawn changes its physics mode within a frame, for example because it lands, the new mode moves it
 // for the rest of the frame. If this rest is shorter than MIN_TIME_LEFT, in seconds, it is skipped.
 constexpr FLOAT MIN_TIME_LEFT = 0.01f;
-constexpr DWORD TRACE_Solid = TRACE_Movers | TRACE_Level;
 constexpr DWORD TRACE_Ground = TRACE_Solid | TRACE_Blocking;
 
 inline FLOAT Square(FLOAT Value)
