@@ -105,20 +105,21 @@ static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHA
     Info->FileName = appGetFilePart(*Info->FileName);
 }
 
-// Adds a download method that the server offers by the name of its class. Searches only the classes that are
-// loaded already. The function that loads classes would be unsafe here: it opens any package file that a name
-// refers to, and for a name that begins with "ini:", it reads the settings.
+// Adds a download method that the server offers, if its class is installed here. The class can belong to a mod that
+// isn't loaded yet. Only names of the form PACKAGE.CLASS are loaded: others could make the loader read settings or open
+// other files.
 static void ReadDownloadManager(UPendingLevel&, UNetConnection* Server, const TCHAR* Line)
 {
     UNetConnection::DownloadOffer Offer = {};
     Parse(Line, TEXT("CLASS="), Offer.ClassName);
     Parse(Line, TEXT("PARAMS="), Offer.Params);
     ParseUBOOL(Line, TEXT("COMPRESSION="), Offer.Compression);
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (Offer.ClassName == It->GetPathName())
-            Offer.Class = static_cast<UClass*>(*It);
-    if (Offer.Class && Offer.Class->IsChildOf(UDownload::StaticClass()) &&
-        !(Offer.Class->ClassFlags & CLASS_Abstract))
+    FString Package, Name;
+    if (!Offer.ClassName.Split(TEXT("."), &Package, &Name) || !IsPackageName(Package) || !IsPackageName(Name))
+        return;
+    Offer.Class = UObject::StaticLoadClass(UDownload::StaticClass(), nullptr, *Offer.ClassName, nullptr,
+                                           LOAD_NoWarnDevice | LOAD_NoLogLine);
+    if (Offer.Class && !(Offer.Class->ClassFlags & CLASS_Abstract))
         Server->DownloadOffers.AddItem(Offer);
 }
 

@@ -7,7 +7,10 @@
 #include "KvGameCopy.h"
 #include "KvGameFixture.h"
 #include "KvInProcess.h"
+#include "KvMemoryNet.h"
 #include "KvPackageVersions.h"
+#include "Net/KvDownload.h"
+#include "Net/KvPendingLevel.h"
 
 class FVersionsTest : public FGameTest
 {
@@ -220,6 +223,29 @@ TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
     EXPECT_EQ(GetWaitStatus(Friend), 0);
     WriteFile("IsOver", "");
     EXPECT_EQ(GetWaitStatus(Host), 0);
+}
+
+// A mod can bring a download method. A client that has this mod uses the method if the server offers it.
+TEST_F(FVersionsTest, ADownloadMethodCanBelongToAMod)
+{
+    const auto Make = [&]
+    { SaveMod("Friend", TEXT("Post"), {TEXT("class Courier expands ChannelDownload;\n")}); };
+    ASSERT_EQ(GetWaitStatus(StartGame("Friend", Make)), 0);
+    const auto LogIn = [&]
+    {
+        UMemoryNetDriver::UseForLevels();
+        auto* Pending = new (UObject::GetTransientPackage())
+            UNetPendingLevel(Game, FURL(nullptr, TEXT("127.0.0.1"), TRAVEL_Absolute));
+        UNetConnection* Server = Pending->NetDriver->ServerConnection;
+        for (const TCHAR* Line : {TEXT("USES PKG=Nice GUID=1 FLAGS=1 SIZE=1"),
+                                  TEXT("DLMGR CLASS=Post.Courier PARAMS=Enabled COMPRESSION=0"),
+                                  TEXT("WELCOME LEVEL=Nice LONE=0")})
+            Pending->NotifyReceivedText(Server, Line);
+        ASSERT_TRUE(Server->ActiveDownload) << appToUtf8(*Pending->Error);
+        EXPECT_EQ(FString(Server->ActiveDownload->GetClass()->GetPathName()), TEXT("Post.Courier"));
+        delete Pending;
+    };
+    EXPECT_EQ(GetWaitStatus(StartGame("Friend", LogIn)), 0);
 }
 
 // A modder compiles a class again while the game runs, and opens a map to try it.
