@@ -332,6 +332,7 @@ TEST_F(FServicesTest, ScriptFromServersTypesNothingAndNamesNoRunningObject)
             Target.History[1] = "exec";
             Target.SetPropertyText("TypedText", "exec");
             Target.bTyping = true;
+            Target.bTimeDemoRunning = true;
             Target.KeyType(33);
             Target.Remember("again");
             Answer = Target.TypedText $ "," $ Target.History[0] $ "," $ Target.History[2];
@@ -353,6 +354,7 @@ TEST_F(FServicesTest, ScriptFromServersTypesNothingAndNamesNoRunningObject)
     Console->_Init(nullptr);
     Field<UObject*>(Clerk, TEXT("Target")) = Console;
     EXPECT_EQ(Run(TEXT("Type")), "exec!,again,exec");
+    EXPECT_TRUE(Console->IsTimeDemo());
     EXPECT_EQ(Run(TEXT("Find")), "None");
     EXPECT_EQ(Run(TEXT("Replace")), "True");
 
