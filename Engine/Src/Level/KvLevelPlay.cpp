@@ -128,7 +128,9 @@ void ULevel::BeginPlay(const FString& Options)
     ForEachActor(this, Count, [&](AActor* Actor) { SetActorZone(Actor, 1, 1); });
     ForEachActor(this, Count, [](AActor* Actor) { Actor->eventPostBeginPlay(); });
     ForEachActor(this, Count, [](AActor* Actor) { Actor->eventSetInitialState(); });
-    ForEachActor(this, Actors.Num(), [&](AActor* Actor) { AttachToInitialBase(this, Actor); });
+    for (INT i = 0; i < Actors.Num(); i++)
+        if (Actors(i))
+            AttachToInitialBase(this, Actors(i));
     Info->bStartingUp = 0;
     unguard;
 }

@@ -1077,6 +1077,7 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
                          Lift = AddLift(Room, 60);
                          Center = Room.Spawn(FVector(128, 128, 50), FindClass(TEXT("Engine.LiftCenter")));
                          Lift->Tag = Center->BaseTag = FName(TEXT("Lift"));
+                         Center->bSkipBeginPlay = 1; // gets no events at the start, but is attached
                      });
     Lift->eventTrigger(nullptr, nullptr);
     Level.Run(2, 1 / 30.f);
