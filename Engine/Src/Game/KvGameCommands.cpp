@@ -103,10 +103,7 @@ UBOOL UGameEngine::ExecSaveGame(const TCHAR* Cmd, FOutputDevice& Ar)
 UBOOL UGameEngine::ExecLoadGame(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     if (appIsDigit(*Cmd))
-    {
-        CancelPending();
         RequestLoad(appAtoi(Cmd));
-    }
     return 1;
 }
 

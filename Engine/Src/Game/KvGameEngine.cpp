@@ -78,16 +78,17 @@ void UGameEngine::InitClient()
 }
 
 // Returns the URL from the command line, or else the default map. Skips the word SERVER, which precedes the
-// URL on a dedicated server. A saved game replaces the level at once, so it needs no URL: the game's menu passes on
-// what the player has typed, which can be a server.
+// URL on a dedicated server. The game's menu puts a saved game in front of what the player has typed, which can be a
+// server. So a URL behind it doesn't count.
 static FString GetStartAddress()
 {
     const TCHAR* Line = appCmdLine();
+    if (appStrnicmp(Line, TEXT("-LOAD="), 6) == 0)
+        return FURL::DefaultLocalMap;
     FString Address = appGetNamedAddress(Line);
     if (Address == TEXT("SERVER"))
         Address = appGetNamedAddress(Line);
-    INT Slot;
-    return Address && !Parse(appCmdLine(), TEXT("-LOAD="), Slot) ? Address : FURL::DefaultLocalMap;
+    return Address ? Address : FURL::DefaultLocalMap;
 }
 
 // Starts the replay or the recording that the command line requests. For a replay, Address receives the URL

@@ -243,8 +243,13 @@ void UGameEngine::RequestLoad(INT Slot)
 {
     if (!GLevel)
         return;
+    CancelPending(); // the player no longer wants to join the server to which he is being connected
     GLog->Logf(NAME_Log, TEXT("Loading game... filename: %s"), *GetSaveName(Slot));
-    GLevel->GetLevelInfo()->eventServerTravel(FString::Printf(TEXT("//?load=%i"), Slot), 0);
+    const FString URL = FString::Printf(TEXT("//?load=%i"), Slot);
+    if (GLevel->IsServer())
+        GLevel->GetLevelInfo()->eventServerTravel(URL, 0);
+    else // the player leaves the server or the demo alone
+        SetClientTravel(GetFirstViewport(), *URL, 0, TRAVEL_Absolute);
 }
 
 UBOOL UGameEngine::LoadGame(INT Slot)

@@ -157,13 +157,17 @@ TEST_F(FSaveTest, TheEntryLevelLoadsAGameOnlyWhenAsked)
              }
 
              // The same from a demo, or from a server
-             Viewport->Exec(*(FString(TEXT("DEMOPLAY ")) + Demo));
-             for (INT i = 0; i < 100 && !Game->GLevel->IsPlayingDemo(); i++)
-                 Tick();
-             ASSERT_TRUE(Game->GLevel->IsPlayingDemo());
-             Viewport->Exec(TEXT("open Wyldmoor"));
-             Tick(20);
-             EXPECT_TRUE(Find(TEXT("Lift")) && Find(TEXT("Prowler1")));
+             for (const TCHAR* Command : {TEXT("LOADGAME 0"), TEXT("open Wyldmoor")})
+             {
+                 Viewport->Exec(*(FString(TEXT("DEMOPLAY ")) + Demo));
+                 for (INT i = 0; i < 100 && !Game->GLevel->IsPlayingDemo(); i++)
+                     Tick();
+                 ASSERT_TRUE(Game->GLevel->IsPlayingDemo());
+                 Viewport->Exec(Command);
+                 Tick(20);
+                 EXPECT_TRUE(Find(TEXT("Lift"))) << appToUtf8(Command);
+                 EXPECT_EQ(Find(TEXT("Prowler1")) != nullptr, *Command == 'o');
+             }
          });
 }
 
@@ -222,6 +226,21 @@ TEST_F(FSaveTest, ASavedGameGoesOnAloneOrWithGuests)
              Viewport->Exec(TEXT("DISCONNECT"));
              Tick(2);
              GoOn(NET_Alone);
+         });
+}
+
+TEST_F(FSaveTest, AHostCanStartWithASavedGame)
+{
+    Play(u"Cellar?Listen -LOAD=0",
+         [&]
+         {
+             EXPECT_EQ(GetMap(), TEXT("Cellar"));
+             Game->SaveGame(0);
+             Game->GLevel->GetLevelInfo()->Title = TEXT("Old");
+             Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
+             Tick(2);
+             EXPECT_NE(Game->GLevel->GetLevelInfo()->Title, TEXT("Old"));
+             EXPECT_EQ(Game->GLevel->GetLevelInfo()->NetMode, NET_Listen);
          });
 }
 
