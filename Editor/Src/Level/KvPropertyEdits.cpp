@@ -124,17 +124,13 @@ static void AssignChosenObject(UEditorEngine& Editor, const TCHAR* Item, const T
         Editor.Windows->AssignChosenObject(*Path);
 }
 
-// Shows the property window. Throws a message if no actor is selected, except in cut scene mode, where the
-// property window is part of the cut scene window.
 static void ShowProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    if (Editor.EditMode != EDIT_CutScene && !GetSelection(Editor.EditLevel).Actors.Num())
-        appThrowf(TEXT("No actor is selected"));
     Editor.Windows->ShowActorProperties();
 }
 
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("HOOK ACTORPROPERTIES"), ShowProperties, COMMAND_NeedsLevel, nullptr},
+    {TEXT("HOOK ACTORPROPERTIES"), ShowProperties, 0, nullptr},
 };
 static constexpr FEditorQuery Queries[] = {
     {TEXT("OBJ"), TEXT("BROWSECLASS"), GetBrowseClass},

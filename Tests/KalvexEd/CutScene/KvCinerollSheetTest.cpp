@@ -195,24 +195,11 @@ TEST_F(FEditorWindowsTest, ADockedPropertyWindowIsRestoredAtTheNextStart)
         });
 }
 
-// If no actor is selected, F4 shows a message instead of an empty property window. In cut scene mode the
-// property window opens nevertheless, because it is a part of the cut scene window.
-TEST_F(FEditorWindowsTest, EmptyPropertyWindowsOpenOnlyInCutSceneMode)
+TEST_F(FEditorWindowsTest, APropertyWindowThatCutSceneModeOpensClosesWithIt)
 {
     Run(
         []
         {
-            GEditor->Exec(TEXT("SELECT NONE"));
-            FUser::InNextDialog(
-                [](const FUser& Message)
-                {
-                    EXPECT_TRUE(Message.Shows("No actor is selected"));
-                    Message.PressText("OK");
-                });
-            GEditorFrame->SetFocus();
-            FUser::Key("F4");
-            EXPECT_FALSE(GEditor->ActorPropertiesWindow);
-
             GEditor->Exec(TEXT("MODE CINEROLL"));
             Tick();
             ASSERT_TRUE(GEditor->ActorPropertiesWindow);

@@ -18,10 +18,11 @@ TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
             AActor* const Actors[] = {Add(TEXT("ACTOR ADD CLASS=Light")),
                                       Add(TEXT("ACTOR ADD CLASS=PlayerStart")),
                                       Add(TEXT("ACTOR ADD CLASS=Light"))};
-            GEditor->Exec(TEXT("ACTOR SELECT ALL"));
+            GEditor->Exec(TEXT("SELECT NONE"));
             FUser(*GEditorFrame).Choose(CMD_ShowActorProperties);
             Tick();
             ASSERT_TRUE(GEditor->ActorPropertiesWindow);
+            GEditor->Exec(TEXT("ACTOR SELECT ALL")); // the open window follows the selection
             const FUser User(*GEditor->ActorPropertiesWindow);
             QTreeView* Tree = QApplication::activeWindow()->findChild<QTreeView*>();
             Tree->setProperty("Id", 1);
