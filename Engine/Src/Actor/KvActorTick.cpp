@@ -431,10 +431,13 @@ static void FollowCarrier(AActor* Actor, FTick&)
     }
 }
 
-// Most touches end when one of the two actors moves. But the moving one may no longer list the touch.
-static void EndTouches(AActor* Actor, FTick&)
+// Ends touches that the other actor no longer lists, because it has room for only four. All others end when one of the
+// two actors moves (MoveActor).
+static void EndUnlistedTouches(AActor* Actor, FTick&)
 {
-    Actor->EndPastTouches();
+    for (AActor*& Touched : Actor->Touching)
+        if (Touched && !Touched->IsTouching(Actor) && !Touched->IsOverlapping(Actor))
+            Actor->EndTouch(Touched, 0);
 }
 
 // To save time, ends the tick of an actor with bCullTickUnseen if its zone wasn't drawn for five seconds.
@@ -458,7 +461,7 @@ INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
         return 1;
     bTickMark = XLevel->TickMark;
     FTick Tick{DeltaSeconds, TickType};
-    Tick.Run(this, TickDependencies, TickFrozen, FollowCarrier, EndTouches, CullUnseen, TickAnimation,
+    Tick.Run(this, TickDependencies, TickFrozen, FollowCarrier, EndUnlistedTouches, CullUnseen, TickAnimation,
              TickByRole, TickPawn, ApplyRootMotion);
     return 1;
     unguard;

@@ -104,17 +104,21 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
                    "int NumTouches, NumUnTouches;\n"
                    "void Touch(Actor Other) { NumTouches++; }\n"
                    "void UnTouch(Actor Other) { NumUnTouches++; }\n"));
-    UClass* Plates[] = {MakeClass(TEXT("class RoundPlate expands Plate;\n"
-                                       "default\n{\n    CollisionRadius=40\n    CollisionHeight=40\n}\n")),
-                        MakeClass(TEXT("class LongPlate expands Plate;\n"
-                                       "default\n{\n    CollisionShape=COLLIDE_Box\n    CollisionRadius=30\n"
-                                       "    CollisionRadiusY=200\n    CollisionHeight=40\n}\n"))};
-    for (UClass* Plate : Plates)
+    // The walker passes the middle of the round plate, and one end of the long one.
+    const std::pair<UClass*, FLOAT> Plates[] = {
+        {MakeClass(TEXT("class RoundPlate expands Plate;\n"
+                        "default\n{\n    CollisionRadius=40\n    CollisionHeight=40\n}\n")),
+         96},
+        {MakeClass(TEXT("class LongPlate expands Plate;\n"
+                        "default\n{\n    CollisionShape=COLLIDE_Box\n    CollisionRadius=30\n"
+                        "    CollisionRadiusY=200\n    CollisionHeight=40\n}\n")),
+         246}};
+    for (const auto& [Plate, Y] : Plates)
         for (const FLOAT Rate : Rates)
         {
             AActor* Trigger = nullptr;
             FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.....B.#"), TEXT("##########")},
-                             [&](FTestLevel& Room) { Trigger = Room.Spawn(FVector(300, 96, 40), Plate); });
+                             [&](FTestLevel& Room) { Trigger = Room.Spawn(FVector(300, Y, 40), Plate); });
             APawn* Pawn = Level.Spawn<APawn>('A', Walker);
             Level.Run(0.7f, 1 / Rate);
             EXPECT_TRUE(Trigger->IsTouching(Pawn) && Pawn->IsTouching(Trigger));
