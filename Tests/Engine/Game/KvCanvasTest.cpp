@@ -157,6 +157,21 @@ TEST_F(FCanvasTest, MessagesDontTakeOverTheFormatOfTheDisplay)
          });
 }
 
+TEST_F(FCanvasTest, TheConsoleLeavesRoomForAnswers)
+{
+    Play(u"Entry",
+         [&]
+         {
+             Game->SetProgress(TEXT("Connecting"), TEXT(""), 10);
+             const FArea Answer =
+                 Show([&](UCanvas* Canvas) { Viewport->Actor->HudDisplay->eventPostRender(Canvas); });
+             Game->InputEvent(Viewport, IK_Backquote, IST_Press);
+             const FArea Console = Show([&](UCanvas* Canvas) { Viewport->Console->eventPostRender(Canvas); });
+             EXPECT_GT(Console.Bottom, 0);
+             EXPECT_LE(Console.Bottom, Answer.Top);
+         });
+}
+
 TEST_F(FCanvasTest, TextsCanBeReadOnWhite)
 {
     Play(u"Wyldmoor",
