@@ -56,7 +56,8 @@ struct ENGINE_API FURL
     // - "load" marks the file of a saved game.
     void RemoveJourneyOptions();
     // Browse replaces these options: "restart" begins the level again, "load=3" loads saved game 3, and "entry" and
-    // "failed" lead to the entry level. "listen" opens a level to other players, also the next ones.
+    // "failed" lead to the entry level. There, "reason=ServerEnded" chooses the message of this name in place of
+    // ConnectionFailed. "listen" opens a level to other players, also the next ones.
     FString GetOptions() const;          // returns all options of the URL, each with a leading question mark
     void AddOption(const TCHAR* Str);    // adds an option to the URL, or replaces the one with the same key
     void RemoveOption(const TCHAR* Str); // removes the option with the same key: a word, or the key with "="

@@ -211,7 +211,8 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     if (Audio)
         Audio->SetViewport(Audio->GetViewport());
     if (URL.HasOption(TEXT("failed")) && !GPendingLevel)
-        SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *VisitError, 6.f);
+        SetProgress(LocalizeError(URL.GetOption(TEXT("reason="), TEXT("ConnectionFailed")), TEXT("Engine")),
+                    *VisitError, 6.f);
     else if (WasDemo)
         SetProgress(LocalizeError(TEXT("DemoEnded"), TEXT("Engine")), TEXT(""), 6.f);
     if (VisitError.Len())

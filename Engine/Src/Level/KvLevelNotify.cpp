@@ -247,7 +247,8 @@ static void ReadServerLine(UEngine* Engine, const TCHAR* Text)
     if (!ParseCommand(&Text, TEXT("FAILURE")))
         return;
     checktext(Engine->Client->Viewports.Num(), "Engine->Client->Viewports.Num()");
-    Engine->SetClientTravel(Engine->Client->Viewports(0), TEXT("?failed"), 0, TRAVEL_Absolute);
+    Engine->SetClientTravel(Engine->Client->Viewports(0), TEXT("?failed?reason=ServerEnded"), 0,
+                            TRAVEL_Absolute);
 }
 
 void ULevel::NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text)

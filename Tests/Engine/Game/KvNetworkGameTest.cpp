@@ -73,7 +73,7 @@ protected:
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
         std::atomic<UBOOL> HasSeenBurst;            // a spark has burst, or the map's burst of particles
         std::atomic<UBOOL> ShowsKeys;               // a message on the screen explains the keys
-        std::atomic<UBOOL> HasReadAdvice; // the player has read the entry level's advice how to go on
+        std::atomic<UBOOL> HasReadAdvice; // the player has read that the server has ended, and how to go on
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
         std::atomic<UBOOL> IsInHall;
         std::atomic<UBOOL> ShowsTime; // the clock in the hall is drawn by an actor of the current level
@@ -202,7 +202,8 @@ protected:
         for (INT i = 0; Viewport && i < 64; i++)
             if (Viewport->Console->LineTime[i] > 0 &&
                 Viewport->Console->Lines[i].InStr(TEXT("loads your saved game")) >= 0 &&
-                Viewport->Console->Lines[i].InStr(TEXT("reconnect")) >= 0)
+                Viewport->Console->Lines[i].InStr(TEXT("reconnect")) >= 0 &&
+                Viewport->Actor->ProgressLines[0] == TEXT("The server has ended"))
                 View.HasReadAdvice = 1;
         const AActor* Camera = Viewport && Viewport->Actor ? Viewport->Actor->ViewTarget : nullptr;
         View.CameraX = Camera ? Camera->Location.X : 0;
