@@ -132,21 +132,21 @@ void WBrowserGroup::RefreshProperties()
 void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work)
 {
     guard(WBrowserGroup::Change);
+    FString Error;
     const auto ChangeGroups = [&]
     {
         FActorGroups Groups(GEditor->EditLevel);
-        Work(Groups);
+        try
+        {
+            Work(Groups);
+        }
+        catch (const TCHAR* Message)
+        {
+            Error = Message;
+        }
         Groups.DeselectHidden();
     };
-    FString Error;
-    try
-    {
-        GEditor->ChangeLevel(Description, ChangeGroups);
-    }
-    catch (const TCHAR* Message)
-    {
-        Error = Message;
-    }
+    GEditor->ChangeLevel(Description, ChangeGroups);
     PostCommand(GEditorFrameWindow, REPORT_Settings);
     if (Error)
         GDesktop->MessageBox(*Error, TEXT("Setting Group failed!"), MESSAGEBOX_Error);

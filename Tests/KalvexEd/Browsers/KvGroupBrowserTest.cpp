@@ -118,6 +118,20 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             EXPECT_EQ(GetHidden(), "00001");
             EXPECT_EQ(GetGroup(0), "None");
 
+            // The names of an actor's groups have at most 127 letters together. If a new group doesn't fit, the
+            // actors before this one join it nevertheless.
+            GetLights()[1]->GroupName = FName(*FString(std::u16string(125, 'x').c_str()));
+            Select({0, 1, 2});
+            FUser::InNextDialog(
+                [](const FUser& User)
+                {
+                    FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
+                    User.PressText("OK");
+                });
+            User.Choose(CMD_GroupNew);
+            EXPECT_EQ(GetGroup(0), "None,Group1");
+            EXPECT_EQ(GetGroup(2), "None");
+
             while (GEditor->UndoTracker->GetState() != First)
                 ASSERT_TRUE(GEditor->UndoTracker->Undo());
             EXPECT_EQ(GetHidden(), "00000");
