@@ -208,10 +208,20 @@ void WBrowserActor::ShowContextMenu()
 void WBrowserActor::RefreshPackages()
 {
     guard(WBrowserActor::RefreshPackages);
+    const TArray<FString> Checked = GetCheckedPackages();
     PackageList.Empty();
     for (const FString& Package : AskForNames(TEXT("PACKAGES CLASS=Class"), TEXT(",")))
-        PackageList.AddString(*Package);
+        PackageList.SetItemData(PackageList.AddString(*Package), Checked.IndexOf(Package) != INDEX_NONE);
     unguard;
+}
+
+TArray<FString> WBrowserActor::GetCheckedPackages()
+{
+    TArray<FString> Names;
+    for (INT i = 0; i < PackageList.GetCount(); i++)
+        if (PackageList.GetItemData(i))
+            Names.AddItem(PackageList.GetString(i));
+    return Names;
 }
 
 void WBrowserActor::OpenClassPackages()
@@ -226,15 +236,10 @@ void WBrowserActor::SaveSelectedPackages()
     FString Errors;
     {
         const FSlowTask Task(TEXT("Saving Packages"));
-        for (INT i = 0; i < PackageList.GetCount(); i++)
-        {
-            const FString Name = PackageList.GetString(i);
-            if (!PackageList.GetItemData(i))
-                continue;
+        for (const FString& Name : GetCheckedPackages())
             if (const FString Error = ExecFile(
                     *FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), *Name), Name + TEXT(".kv")))
                 Errors += Error + TEXT("\n");
-        }
     }
     if (Errors)
         ShowError(*Errors);

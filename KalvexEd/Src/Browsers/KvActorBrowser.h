@@ -33,7 +33,8 @@ public:
     void ShowContextMenu();
 
 private:
-    void RefreshPackages();
+    void RefreshPackages(); // lists all packages with classes; check marks stay
+    TArray<FString> GetCheckedPackages();
 
     // Functions for the tree view that shows the classes
     void RefreshActorList(); // fills the class tree again; expanded rows stay expanded

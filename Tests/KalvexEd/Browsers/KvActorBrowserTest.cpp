@@ -175,6 +175,7 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
             EXPECT_THAT(User.GetList(ID_ClassPackages), Contains("VGame"));
             EXPECT_THAT(User.GetList(ID_ClassPackages), Not(Contains("WinDrv")));
             User.ClickMark(ID_ClassPackages, "Lamps");
+            GBrowserMaster->RefreshAll(); // as after an import in another browser
             const std::filesystem::path System = Scratch / "System";
             std::filesystem::create_directory(System);
             GFileManager->SetDefaultDirectory(*appFromHostPath(System.string()));
