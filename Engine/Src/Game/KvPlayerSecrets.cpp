@@ -30,7 +30,7 @@ static void UpdateGamePassword(UBOOL IsHidden)
     ForEachDefault<AGameInfo>(
         [&](AGameInfo* Default)
         {
-            if (FindClassSetting(Default->GetClass(), TEXT("GamePassword"), Password))
+            if (FindClassSetting(AGameInfo::StaticClass(), TEXT("GamePassword"), Password))
                 Default->GamePassword = IsHidden ? FString() : Password;
         });
     for (FObjectCursor It(AGameInfo::StaticClass()); It && IsHidden; ++It)

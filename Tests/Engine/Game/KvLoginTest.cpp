@@ -640,6 +640,21 @@ TEST_F(FLoginTest, AServerUsesItsSettings)
                 HasSubstr("Nowhere can't be opened"));
 }
 
+// The rules of a mod can save their settings before the host sets a password. They then have an empty one.
+TEST_F(FLoginTest, APasswordAppliesToRulesThatHaveSavedTheirSettings)
+{
+    Play(
+        u"Cellar",
+        [&]
+        {
+            Game->GLevel->GetLevelInfo()->Game->SaveConfig();
+            GConfig->SetString(TEXT("Engine.GameInfo"), TEXT("GamePassword"), TEXT("Sesame"));
+            Game->Exec(TEXT("open Cellar"));
+            EXPECT_EQ(Game->GLevel->GetLevelInfo()->Game->GamePassword, TEXT("Sesame"));
+        },
+        1);
+}
+
 // When a server changes its map, its guests wait in the entry level. Only those who can't return need its
 // advice.
 TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
