@@ -240,6 +240,26 @@ TEST_F(FCanvasTest, TheMenuAlsoHasATaskInTheEntryLevel)
          });
 }
 
+// The address can choose other rules than those of the map.
+TEST_F(FCanvasTest, TheMenuShowsTheTaskOfTheGameThatRuns)
+{
+    Play(u"Wyldmoor?Game=VGame.Adventure",
+         [&]
+         {
+             const auto ShowMenu = [&]
+             {
+                 AHUD* Display = Viewport->Actor->HudDisplay;
+                 return Show(
+                     [&](UCanvas* Canvas)
+                     { Display->ProcessEvent(Display->FindFunctionChecked(TEXT("DrawMenu")), &Canvas); });
+             };
+             const FArea WithoutTask = ShowMenu();
+             FString Error;
+             Game->Browse(FURL(nullptr, TEXT("Wyldmoor?Game=VGame.BeaconQuest"), TRAVEL_Absolute), nullptr, Error);
+             EXPECT_GT(ShowMenu().Bottom, WithoutTask.Bottom);
+         });
+}
+
 TEST_F(FCanvasTest, ItemsDontHideTheAmmunition)
 {
     Play(u"Cellar",
