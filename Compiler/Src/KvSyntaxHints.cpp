@@ -140,6 +140,7 @@ static constexpr FSyntaxHint ForDeclarations[] = {
     {TEXT("name | :"), TEXT("'%s:' means nothing here: leave it out")},
     {TEXT("... class word ... | any"), TEXT("a text begins with a line such as 'class Hero expands Pawn;'")},
     {TEXT("config | class"), TEXT("'config' needs the name of a settings file, as in 'config(User) class'")},
+    {TEXT("config | ("), TEXT("only a class names a settings file: leave out the parentheses")},
     {TEXT("var | ("), TEXT("write 'edit' or 'edit(Light)': it shows the variable in the level editor")},
     {TEXT("reliable/unreliable | ("), TEXT("'if' is missing before '('")},
     {TEXT("default ... | any"), TEXT("'{' is missing behind 'default'")},

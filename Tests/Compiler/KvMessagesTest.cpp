@@ -431,6 +431,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:1: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
          "2:19: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
          "2:100: there is no byte *= float: write 'A = byte(A * B)'"},
+        {"config(User) int Oil;", "2:1: only a class names a settings file: leave out the parentheses"},
         {"[Range(0, 5)] int X; @Override void F() {} public: int Y; int Z[2] = { 1, 2 }; ;\n#define Z "
          "5\n#include "
          "\"Engine.h\"",
