@@ -158,7 +158,10 @@ private:
             return ReadStruct(Struct->Struct, Text, Value);
         if (const UArrayProperty* Array = Cast<UArrayProperty>(Property))
             return ReadArray(Array, Name, Text, *reinterpret_cast<FArray*>(Value));
-        return 0;
+        // A fixed array or a map: scripts can't declare them, but settings and travelling items of native classes can
+        // contain them.
+        const TCHAR* End = Property->ImportText(*Text, Value, PORT_Delimited);
+        return End && !*End;
     }
 
     static UBOOL ReadBool(const FString& Text, DWORD& Value, DWORD BitMask)
@@ -298,7 +301,8 @@ private:
         return Property->IsA(UIntProperty::StaticClass())     ? TEXT("a whole number up to 2147483647")
                : Property->IsA(UFloatProperty::StaticClass()) ? TEXT("a number such as 0.5")
                : Property->IsA(UBoolProperty::StaticClass())  ? TEXT("True or False")
-                                                              : TEXT("a text in quotes, with \\\\ for \\");
+               : Property->IsA(UStrProperty::StaticClass())   ? TEXT("a text in quotes, with \\\\ for \\")
+                                                              : TEXT("a text such as GET writes");
     }
 
     const FFindTypedObject& Find;

@@ -15,6 +15,15 @@ TEST_F(FTypedValueTest, ATextIsAValueOrTheReasonIsTold)
         Owner, TEXT("Values"),
         TEXT("byte Power, EMood Mood, int Count, bool bLit, float Size, name Tag, string Title, TextBuffer "
              "Story, ") TEXT("class<Field> Kind, Place Place, array<int> Numbers, array<string> Texts"));
+    // types that only native code declares
+    UStruct* Native = NewStruct(TEXT("Native"));
+    UFixedArrayProperty* Pair = Add<UFixedArrayProperty>(Native, TEXT("Pair"));
+    Pair->AddCppProperty(new (Pair, TEXT("Inner")) UIntProperty, 2);
+    UMapProperty* Map = Add<UMapProperty>(Native, TEXT("Map"));
+    Map->Key = new (Map, TEXT("Key")) UIntProperty;
+    Map->Value = new (Map, TEXT("Value")) UIntProperty;
+    AddStruct(Struct, TEXT("Native"), LinkStruct(Native));
+    LinkStruct(Struct);
     UPackage *Castle = UObject::CreatePackage(nullptr, TEXT("Castle")),
              *Harbour = UObject::CreatePackage(nullptr, TEXT("Harbour"));
     new (Castle, TEXT("Tale"), RF_Public) UTextBuffer(TEXT(""));
@@ -96,6 +105,8 @@ TEST_F(FTypedValueTest, ATextIsAValueOrTheReasonIsTold)
         {TEXT("Numbers"), "(1,x)", "Numbers can't be 'x': it takes a whole number up to 2147483647"},
         {TEXT("Numbers"), "1",
          "Numbers can't be '1': it takes values in parentheses, each a whole number up to 2147483647"},
+        {TEXT("Native"), "(Pair=(1,2),Map=)", "(Pair=(1,2))"},
+        {TEXT("Native"), "(Pair=(1,2,3))", "Pair can't be '(1,2,3)': it takes a text such as GET writes"},
         {TEXT("Texts"), "(\"a,\\\"b\",,c)", "(\"a,\"b\",\"\",\"c\")"},
     };
     FBlock Block(Struct);
