@@ -22,23 +22,12 @@ void UPackage::Destroy()
 
 // ---- Code modules ------------------------------------------------------------------------------------------
 
-static UBOOL IsModuleName(const TCHAR* Name)
-{
-    for (; *Name; Name++)
-        if (!appIsAlnum(*Name) && *Name != '_' && *Name != '-')
-            return 0;
-    return 1;
-}
-
 void UObject::BindPackage(UPackage* Package)
 {
     guard(UPackage::BindPackage);
     if (Package->DllHandle || Package->GetOuter() || Package->AttemptedBind)
         return;
     Package->AttemptedBind = 1;
-    if (!IsModuleName(Package->GetName()))
-        return;
-
     GObjNoRegister = 0;
     Package->DllHandle = appGetDllHandle(Package->GetName());
     GObjNoRegister = 1;

@@ -2,20 +2,17 @@
 
 #include <dlfcn.h>
 #include <link.h>
-#include <algorithm>
 #include <filesystem>
 #include "Core.h"
 
-// Returns a module's name without the base directory, or null if the rest isn't a plain name. The name can
-// come from a package or another machine, which must not make the loader open files in other folders.
+// Returns a module's name without the base directory, or null if the rest still names a folder. The name can come
+// from a package or another machine, which must not make the loader open files in other folders.
 static const TCHAR* GetPlainName(const TCHAR* Name)
 {
     const TCHAR* BaseDir = appBaseDir();
     if (appStrnicmp(Name, BaseDir, appStrlen(BaseDir)) == 0)
         Name += appStrlen(BaseDir);
-    const TCHAR* End = Name + appStrlen(Name);
-    const UBOOL Plain = std::all_of(Name, End, [](TCHAR c) { return appIsAlnum(c) || c == '_' || c == '-'; });
-    return Plain && Name != End ? Name : nullptr;
+    return appGetFilePart(Name) == Name ? Name : nullptr;
 }
 
 void* appGetDllHandle(const TCHAR* Filename)

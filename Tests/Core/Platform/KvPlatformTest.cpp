@@ -68,8 +68,9 @@ TEST_F(FPlatformTest, LoadsModulesOfTheBaseDirectoryOnly)
     void* Core = appGetDllHandle(TEXT("Core"));
     ASSERT_TRUE(Core);
     EXPECT_EQ(appGetDllHandle(*(BaseDir + TEXT("core"))), Core);
-    for (const TCHAR* Name :
-         {TEXT(""), TEXT("Missing"), TEXT("..\\System\\Core"), TEXT("libc.so.6"), TEXT("Core.so")})
+    EXPECT_EQ(appGetDllHandle(TEXT("Core.so")), Core);
+    for (const TCHAR* Name : {TEXT(""), TEXT(".."), TEXT("Missing"), TEXT("..\\System\\Core"),
+                              TEXT("../System/Core"), TEXT("libc.so.6")})
         EXPECT_FALSE(appGetDllHandle(Name)) << appToUtf8(Name);
 
     EXPECT_TRUE(appGetDllExport(Core, TEXT("autoclassUObject")));

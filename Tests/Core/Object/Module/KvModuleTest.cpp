@@ -1,5 +1,6 @@
 // Code modules: they are loaded with their package, and provide its native classes and functions.
 
+#include <filesystem>
 #include "KvObjectFixture.h"
 
 using testing::Contains;
@@ -43,6 +44,15 @@ TEST_F(FModuleTest, APackageBringsItsClassesAndNativeFunctions)
     // Native functions must be found only in the module itself, not in the libraries that it is linked to.
     EXPECT_THAT(Fatal([&] { NewNative(FindThing(), TEXT("Main"))->Bind(); }), HasSubstr("NotInDll"));
     EXPECT_EQ(Module->GetDllExport(TEXT("intUCommandletexecMain"), 0), nullptr);
+}
+
+TEST_F(FModuleTest, TheNameOfAPackageWithAModuleMayContainBlanksAndAnyLetters)
+{
+    const std::filesystem::path Link = appToHostPath(appBaseDir()) + "Größere Welt.so";
+    std::filesystem::remove(Link);
+    std::filesystem::create_symlink("TestModule.so", Link);
+    EXPECT_TRUE(UObject::CreatePackage(nullptr, TEXT("Größere Welt"))->DllHandle);
+    std::filesystem::remove(Link);
 }
 
 TEST_F(FModuleTest, AScriptClassIsMadeByItsNearestNativeAncestor)
