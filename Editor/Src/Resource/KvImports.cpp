@@ -175,14 +175,19 @@ static void ImportSound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Import<USound>(Editor, Parms);
 }
 
-// Imports a song. Refuses the name of an existing song file, because the game would play that file instead.
+// Imports a song. Refuses the name of an existing song file, because the game would play that file instead, and that of
+// a package with textures or sounds, as songs are saved in packages of their own.
 static void ImportSong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString Name = GetValue(Parms, TEXT("NAME="));
+    const UPackage* Package = Editor.Packages->Find(GetValue(Parms, TEXT("PACKAGE=")));
     if (GetValue(Parms, TEXT("TYPE=")) != TEXT("MUSIC"))
         appThrowf(TEXT("Only music is imported like this"));
     if (IsSongFile(Name))
         appThrowf(TEXT("There is a file of a song %s already"), *Name);
+    if (Package && GetResources(UMusic::StaticClass(), Package).Num() <
+                       GetResources(UObject::StaticClass(), Package).Num())
+        appThrowf(TEXT("The name %s is taken by another package"), Package->GetName());
     const FSlowTask Task(TEXT("Importing Music"));
     Import<UMusic>(Editor, Parms);
 }

@@ -132,6 +132,14 @@ TEST_F(FPreviewSoundTest, AMapIsSavedWithItsSong)
     EXPECT_TRUE(Exists("Music/Tone.kvmx"));
 }
 
+// A song in the package of a texture would be saved there, where the game doesn't find it.
+TEST_F(FPreviewSoundTest, SongsDontGetIntoPackagesOfTextures)
+{
+    WriteFile("Harbour.ogg", EncodeTone());
+    Run(TEXT("TEXTURE NEW NAME=Quay PACKAGE=Harbour CLASS=Texture USIZE=8 VSIZE=8"));
+    ExpectFailure(TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC FILE=@Harbour.ogg NAME=Harbour PACKAGE=Harbour"));
+}
+
 // Imports songs in a child process, and saves each of them in a package of its own. The test's own process
 // has none of these packages in memory. So it must find the songs in the package files, as the game does.
 TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
