@@ -260,7 +260,7 @@ private:
         if (!SplitList(Text, Parts))
             return 0;
         const INT Size = Property->Inner->ElementSize;
-        Property->DestroyValue(&Array);
+        Property->Empty(Array);
         Array.AddZeroed(Parts.Num(), Size);
         for (INT i = 0; i < Parts.Num(); i++)
             if (!Read(Property->Inner, Name, Parts(i), static_cast<BYTE*>(Array.GetData()) + i * Size, 1))

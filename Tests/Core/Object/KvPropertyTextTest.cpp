@@ -243,6 +243,9 @@ struct FRandomValue
                     Elements.AddZeroed(1, Array->Inner->ElementSize) * Array->Inner->ElementSize;
                 Change(Array->Inner, static_cast<BYTE*>(Elements.GetData()) + Position);
             }
+        else if (const UFixedArrayProperty* Array = Cast<UFixedArrayProperty>(Property))
+            for (INT i = 0; i < Array->Count; i++)
+                Change(Array->Inner, Value + i * Array->Inner->ElementSize);
     }
 };
 
@@ -254,7 +257,12 @@ TEST_F(FPropertyTextTest, RandomValuesComeBackTheSame)
         Class, TEXT("Part"),
         TEXT("byte Level, int Count, bool bFirst, bool bSecond, float Sizes[3], name Room, string Texts[2], ")
             TEXT("TextBuffer Notes, array<name> Names, array<float> Floats"));
-    UStruct* Whole = DeclareStruct(Class, TEXT("Whole"), TEXT("Part Parts[2], array<Part> More"));
+    UStruct* Whole = DeclareStruct(Class, TEXT("Whole"), TEXT("Part Parts[2], array<Part> More[2]"));
+    UFixedArrayProperty* Pair = Add<UFixedArrayProperty>(Whole, TEXT("Pair"));
+    UStructProperty* Inner = new (Pair, TEXT("Inner")) UStructProperty;
+    Inner->Struct = FindObject<UStruct>(Class, TEXT("Part"));
+    Pair->AddCppProperty(Inner, 2);
+    LinkStruct(Whole);
     UStruct* Top = NewStruct(TEXT("Top"));
     const UStructProperty* Property = AddStruct(Top, TEXT("Value"), Whole);
     LinkStruct(Top);
