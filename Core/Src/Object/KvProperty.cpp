@@ -87,7 +87,7 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 //
 // A package can contain this flag by mistake, for a member of a class without native code. Several objects
 // would then share the memory of one string, and the garbage collector would miss references. So the caller
-// removes the flag if this function returns 0.
+// makes the member transient if this function returns 0: packages don't store such members either.
 static UBOOL BelongsToNativeCode(UProperty* Property)
 {
     const UClass* Owner = Property->GetOwnerClass();
@@ -105,8 +105,8 @@ void UProperty::Serialize(FArchive& Ar)
         PropertyFlags &= ~PROP_ClearedInOldPackages;
     if (Ar.IsLoading())
     {
-        if (!BelongsToNativeCode(this))
-            PropertyFlags &= ~PROP_Native;
+        if ((PropertyFlags & PROP_Native) && !BelongsToNativeCode(this))
+            PropertyFlags = (PropertyFlags & ~PROP_Native) | PROP_Transient;
         Offset = 0;
         ConstructorLinkNext = nullptr;
     }

@@ -529,18 +529,24 @@ TEST_F(FPackageTest, AFunctionOutsideOfAnyClassIsRefused)
                 testing::EndsWith("belongs to no class"));
 }
 
-// Members of script classes lose the flag "native" when loaded. If they kept it, copying an object wouldn't
-// copy its strings, and the garbage collector would miss its references.
+// Native members of script classes become transient when loaded. If they stayed native, copying an object
+// wouldn't copy its strings, and the garbage collector would miss its references. Files contain neither kind,
+// so the other members of a struct are found in their place.
 TEST_F(FPackageTest, MembersOfScriptBelongToScript)
 {
     RunInChildProcess(
         []
         {
             UPackage* Types = NewPackage(TEXT("Types"));
-            UClass* Thing = DeclareClass(Types, TEXT("Thing"), UObject::StaticClass(),
-                                         {TEXT("native string Text"), TEXT("array<string> Texts")});
-            Thing->SetFlags(RF_KeepUnref);
+            DeclareStruct(DeclareClass(Types, TEXT("Owner"), UObject::StaticClass()), TEXT("Part"),
+                          TEXT("native int Cache, int Count"));
+            UClass* Thing =
+                DeclareClass(Types, TEXT("Thing"), UObject::StaticClass(),
+                             {TEXT("native string Text"), TEXT("array<string> Texts"), TEXT("Part Part")});
             CastChecked<UArrayProperty>(FindField(Thing, TEXT("Texts")))->Inner->PropertyFlags = PROP_Native;
+            UObject* Object =
+                UObject::StaticConstructObject(Thing, Types, TEXT("A"), RF_Public | RF_KeepUnref);
+            (&Field<INT>(Object, TEXT("Part")))[1] = 5;
             EXPECT_TRUE(Save(Types));
         });
     UObject::LoadPackage(nullptr, TEXT("Types"));
@@ -549,5 +555,6 @@ TEST_F(FPackageTest, MembersOfScriptBelongToScript)
     const UProperty* Texts = FindField(Thing, TEXT("Texts"));
     for (const UProperty* Property :
          {FindField(Thing, TEXT("Text")), static_cast<const UArrayProperty*>(Texts)->Inner})
-        EXPECT_EQ(Property->PropertyFlags & (PROP_Native | PROP_NeedsDestruction), PROP_NeedsDestruction);
+        EXPECT_EQ(Property->PropertyFlags, PROP_Transient | PROP_NeedsDestruction);
+    EXPECT_EQ((&Field<INT>(FindObject<UObject>(nullptr, TEXT("Types.A")), TEXT("Part")))[1], 5);
 }
