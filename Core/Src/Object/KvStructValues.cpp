@@ -28,8 +28,11 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
             It->SerializeItem(Ar, Data + It->Offset);
         if (!It->ShouldSerializeValue(Ar))
             continue;
-        // Stops at the end of the data: the struct may have gained members after the data was saved.
-        for (; Index < It->ArrayDim && !(Ar.IsLoading() && Ar.AtEnd()); Index++)
+        // Stops at the end of the data: the struct may have gained members after the data was saved. A member
+        // that is a struct checks this for its own members, as it may have none that are stored.
+        const auto IsMissing = [&]
+        { return Ar.IsLoading() && !It->IsA(UStructProperty::StaticClass()) && Ar.AtEnd(); };
+        for (; Index < It->ArrayDim && !IsMissing(); Index++)
             It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
     }
     unguardf((TEXT("(%s %s[%i])"), GetFullName(), Current, Index));

@@ -206,6 +206,24 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
     EXPECT_EQ(Log.Of(NAME_Warning).size(), 1u);
 }
 
+// Nothing is stored for the last member of the elements. This must not look like a member that is missing.
+TEST_F(FValuesTest, AListOfStructsLoadsWithoutItsTransientMembers)
+{
+    UStruct *Cache = NewStruct(TEXT("Cache")), *Item = NewStruct(TEXT("Item")), *Top = NewStruct(TEXT("Top"));
+    Add<UIntProperty>(Cache, TEXT("Time"), 1, PROP_Transient);
+    LinkStruct(Cache);
+    Add<UIntProperty>(Item, TEXT("Price"));
+    AddStruct(Item, TEXT("Cache"), Cache);
+    LinkStruct(Item);
+    static_cast<UStructProperty*>(AddArray<UStructProperty>(Top, TEXT("Items"))->Inner)->Struct = Item;
+    LinkStruct(Top);
+
+    FBlock Saved(Top), Loaded(Top);
+    Saved.At<TArray<QWORD>>(TEXT("Items")).AddItem(5); // Price is 5, Time is 0
+    Load(Loaded, Save(Saved));
+    EXPECT_THAT(ItemsOf(Loaded.At<TArray<QWORD>>(TEXT("Items"))), ElementsAre(5));
+}
+
 TEST_F(FValuesTest, OldStringsAreConverted)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
