@@ -45,7 +45,7 @@ UBOOL UGameEngine::ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     CloseConnections();
     CancelPending(); // tells the server that the player leaves; else it would wait for a time-out
-    return Travel(TEXT("?failed"), TRAVEL_Absolute, TEXT("Disconnect failed: %s"), Ar);
+    return Travel(TEXT("?failed?reason=AbortToEntry"), TRAVEL_Absolute, TEXT("Disconnect failed: %s"), Ar);
 }
 
 UBOOL UGameEngine::ExecReconnect(const TCHAR* Cmd, FOutputDevice& Ar)
