@@ -140,8 +140,10 @@ KV_FUNCTION(void, UObject, SetPropertyText,
     const UProperty* Property = FindPublicProperty(this, PropName);
     if (!Property || !MaySetText(Stack, this, Property))
         return;
-    if (const FString Fault =
-            appReadTypedValue(Property, PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset))
+    BYTE* Value = reinterpret_cast<BYTE*>(this) + Property->Offset;
+    const FString Fault = appReadTypedValue(Property, PropValue, Value);
+    // A text that only begins with a value sets it, too: "2.500000", the text of a float, sets an int to 2.
+    if (Fault && !Property->ImportText(*PropValue, Value, PORT_Localized))
         GLog->Log(NAME_ScriptWarning, *Fault);
 }
 

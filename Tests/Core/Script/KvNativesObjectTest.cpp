@@ -124,7 +124,7 @@ TEST_F(FObjectNativesTest, PropertiesByName)
         return appToUtf8(*Field<FString>(Door, TEXT("Text")));
     };
     EXPECT_EQ(Set(TEXT("WIDTH")), "7");
-    EXPECT_EQ(Set(TEXT("WIDTH"), TEXT("8.000000")), "8"); // the text of a float
+    EXPECT_EQ(Set(TEXT("WIDTH"), TEXT("8.500000")), "8"); // the text of a float
     EXPECT_EQ(Set(TEXT("Height")), "0");
     EXPECT_EQ(Set(TEXT("Secret")), "");
     EXPECT_EQ(Field<INT>(Door, TEXT("Secret")), 0);
