@@ -163,6 +163,7 @@ void FLevelLight::KeepOldLight(UBOOL bBuilds)
 void FLevelLight::DropOldLight()
 {
     OldLight.reset();
+    WantedLights = nullptr;
     bNewSurfaces = 0;
 }
 
@@ -221,8 +222,10 @@ UBOOL FLevelLight::IsOutdated() const
 
 void FLevelLight::Update(SQWORD MaxRays)
 {
-    const TArray<FLightCause> Now = FindCauses();
-    if (HasLights())
+    const TArray<FLightCause> Now = FindCauses(WantedLights);
+    if (WantedLights)
+        BuildLights(Level, WantedLights);
+    else if (HasLights())
     {
         KeepOldLight();
         UpdateLights(Level, *OldLight, FindChange(Causes, Now), MaxRays, bNewSurfaces);
@@ -230,13 +233,6 @@ void FLevelLight::Update(SQWORD MaxRays)
     else
         RemoveLight(Level);
     SetCauses(Now);
-    DropOldLight();
-}
-
-void FLevelLight::Build(const std::function<UBOOL(const AActor*)>& IsWanted)
-{
-    BuildLights(Level, IsWanted);
-    SetCauses(FindCauses(IsWanted));
     DropOldLight();
 }
 

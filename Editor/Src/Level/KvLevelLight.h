@@ -36,8 +36,7 @@ public:
     // - Call KeepOldLight before you change the flags of surfaces or build the level's geometry,
     //   because the copy must contain the old state.
     // - Set bBuilds if you build the geometry. Update then finds out which brushes it contains now.
-    // - Call KeepOldLight, Update and Build only within an undo step. Undo can then restore the old
-    //   light maps.
+    // - Call KeepOldLight and Update only within an undo step. Undo can then restore the old light maps.
     void KeepOldLight(UBOOL bBuilds = 0);
     // Deletes the copy of the light maps that KeepOldLight has made. Called whenever the level has been
     // changed and its light updated, just before the undo step of this change ends.
@@ -53,7 +52,9 @@ public:
     // quarter of a second.
     static constexpr SQWORD MaxQuickRays = 300000;
     void Update(SQWORD MaxRays = MaxQuickRays);
-    void Build(const std::function<UBOOL(const AActor*)>& IsWanted); // computes all light maps of the level
+    // Makes the next Update compute all light maps of the level, with those static lights for which IsWanted
+    // returns true.
+    void RequestBuild(const std::function<UBOOL(const AActor*)>& IsWanted) { WantedLights = IsWanted; }
 
     // Returns whether surfaces that should be lit have no light map yet. This happens when lighting them
     // after a change would have taken too long. Update(UnlimitedRays) lights them, however long it takes.
@@ -74,6 +75,7 @@ private:
     ULevel* const Level;
     TTransArray<FLightCause> Causes; // the actors from which the current light maps were computed
     std::unique_ptr<const FSavedLightMaps> OldLight;
+    std::function<UBOOL(const AActor*)> WantedLights; // from RequestBuild; null if none was requested
     // whether the current undo step has built the level's geometry, which replaces all surfaces
     UBOOL bNewSurfaces = 0;
 };

@@ -60,9 +60,6 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
 
 void UEditorEngine::ApplyLight(const std::function<UBOOL(const AActor*)>& IsWanted)
 {
-    guard(UEditorEngine::ApplyLight);
-    UpdateGeometry();
-    LevelLight->Build(IsWanted);
-    bLightsChanged = 0;
-    unguard;
+    LevelLight->RequestBuild(IsWanted);
+    NoteLightChange();
 }

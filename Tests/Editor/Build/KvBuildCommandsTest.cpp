@@ -266,6 +266,15 @@ TEST_F(FBuildCommandsTest, OnlySelectedLightsAreAppliedOnRequest)
     Run(TEXT("ACTOR ADD CLASS=ZoneInfo; MAP REBUILD"));
     EXPECT_FALSE(
         IsDarkAfter(TEXT("ACTOR SELECT OFCLASS CLASS=ZoneInfo; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
+
+    // The window "Build" sends these commands as one undo step.
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light; ACTOR HIDE SELECTED"));
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("Build"));
+        Run(TEXT("MAP REBUILD VISIBLEONLY=1; LIGHT APPLY SELECTED=0 VISIBLEONLY=1; PATHS DEFINE"));
+        Step.Keep();
+    }
+    EXPECT_EQ(Editor->EditLevel->Model->LightBits.Num(), 0);
 }
 
 // A level without lights would be black, so its surfaces are shown at full brightness.
@@ -387,7 +396,7 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
                             // back. If the step were kept, it would delete the undone steps, but the next
                             // commands must be able to redo them.
                             TEXT("Probe"));
-            Editor->ApplyLight();
+            BuildLights(Editor->EditLevel);
             EXPECT_TRUE(GetLight() == Light) << appToUtf8(Command);
         }
     }
