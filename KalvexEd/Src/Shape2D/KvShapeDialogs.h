@@ -67,11 +67,7 @@ public:
     INT SidesPer360 = 0, SidesUse = 0;
 
 protected:
-    static constexpr INT MaxSides = 16384; // largest number of sides: the number of steps in the sine table
-    UBOOL IsValid() const override
-    {
-        return SidesPer360 >= 1 && SidesPer360 <= MaxSides && SidesUse <= SidesPer360;
-    }
+    UBOOL IsValid() const override { return SidesPer360 >= 1 && SidesUse <= SidesPer360; }
 };
 
 class WDlgCustomDetail : public WDlgNumbers

@@ -73,8 +73,8 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                 [](const FUser& Dialog)
                 {
                     FUser::InNextDialog([](const FUser& Refusal) { Refusal.PressText("OK"); });
-                    Dialog.Type(ID_RevolveSidesPer360, "16384");
-                    Dialog.Type(ID_RevolveSidesUsed, "16384");
+                    Dialog.Type(ID_RevolveSidesPer360, "20000");
+                    Dialog.Type(ID_RevolveSidesUsed, "20000");
                     Dialog.Press(ID_Ok);
                 });
             User.Choose(CMD_ShapeRevolve);
