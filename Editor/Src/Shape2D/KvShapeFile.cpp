@@ -1,8 +1,6 @@
 // Reads and writes the shape editor's drawings. A file contains the origin and then the sides of each shape,
 // all as four-byte numbers.
 
-#include <algorithm>
-#include <array>
 #include <cmath>
 #include "KvShape2D.h"
 
@@ -48,21 +46,6 @@ static UBOOL IsValid(const FSegment& Segment)
     return Segment.SegType == SEGTYPE_Linear || Segment.SegType == SEGTYPE_Bezier;
 }
 
-// Whether a shape is closed: each side starts where another one ends. Several sides may start at the same
-// position.
-static UBOOL IsClosed(const FShape& Shape)
-{
-    const auto GetPlaces = [&](INT k)
-    {
-        std::vector<std::array<FLOAT, 3>> Places;
-        for (const FSegment& Segment : Shape.Segments)
-            Places.push_back({Segment.Vertex[k].X, Segment.Vertex[k].Y, Segment.Vertex[k].Z});
-        std::sort(Places.begin(), Places.end());
-        return Places;
-    };
-    return Shape.Segments.size() >= 3 && GetPlaces(0) == GetPlaces(1);
-}
-
 const TCHAR* FShapeDrawing::ReadShapeFile(const TCHAR* Filename)
 {
     guard(FShapeDrawing::ReadShapeFile);
@@ -98,8 +81,6 @@ const TCHAR* FShapeDrawing::ReadShapeFile(const TCHAR* Filename)
             if (!IsValid(Segment))
                 return Damaged;
         }
-        if (!IsClosed(Shape))
-            return Damaged;
     }
     if (GetRest())
         return Damaged;

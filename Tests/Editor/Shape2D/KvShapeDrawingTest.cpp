@@ -223,6 +223,15 @@ TEST_F(FShapeDrawingTest, FilesComeBackWholeOrNotAtAll)
     EXPECT_EQ(Copy.Origin.Y, 32);
     EXPECT_EQ(Copy.MakeSheet(), Drawing.MakeSheet());
 
+    // An outline from another program may have a gap. The user can close it.
+    Drawing.Shapes[0].Segments[0].Vertex[1].X = -160;
+    EXPECT_EQ(Drawing.WriteShapeFile(*File), nullptr);
+    EXPECT_EQ(Copy.ReadShapeFile(*File), nullptr);
+    Click(Copy, -160, 128);
+    Copy.DragSelected(32, 0);
+    Copy.DeselectAllVerts();
+    ExpectClosed(Copy);
+
     std::mt19937 Random(1);
     for (size_t i = 0; i < 1200; i++)
     {
@@ -239,7 +248,7 @@ TEST_F(FShapeDrawingTest, FilesComeBackWholeOrNotAtAll)
             EXPECT_EQ(Copy.Origin.Y, 0);
         }
         else
-            ExpectClosed(Copy);
+            Copy.MakeSheet(); // mustn't crash, wherever the corners are now
     }
     EXPECT_NE(Copy.ReadShapeFile(TEXT("Nowhere.2ds")), nullptr);
 }
