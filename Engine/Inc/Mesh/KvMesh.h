@@ -148,7 +148,7 @@ public:
     virtual void AdjustRootMovement(AActor* Owner, const FVector& Delta) {}
     virtual FVector AnimCycleMovement(AActor* Owner) { return FVector(0, 0, 0); }
 
-    // returns the bone's coordinate system in world space
+    // Returns the bone's coordinate system in world space. Can destroy animation channels, like GetFrame.
     virtual FCoords GetBoneCoords(AActor* Owner, INT Bone) const;
     virtual INT MemFootprint();
     // returns a triangle's vertices, texture and PolyFlags

@@ -186,9 +186,38 @@ FCoords USkeletalMesh::GetRenderBoundingBox(const AActor* Owner, INT Exact)
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
+// ---- Bone coordinates, skinning and attached items ---------------------------------------------------------
+
+// Destroys an actor's temporary animation channels whose sequence has ended. This runs script, which can
+// destroy any actor. The poses of a destroyed actor must be removed from the cache, but a locked pose can't
+// be removed. Later, a new actor with the same object index would get this wrong pose. So the caller must not
+// keep a pose locked.
+//
+// A notify after the last frame of a sequence can ask for a bone. The event AnimEnd follows later, so the channel
+// must stay until then. Its AnimSpeed isn't 0 yet.
+static void EndChannels(AActor* Owner)
+{
+    for (INT i = 0; i < Owner->AnimChannels.Num();)
+    {
+        AActor* Channel = Owner->AnimChannels(i);
+        const UBOOL bLives = Channel && !Channel->bDeleteMe;
+        if (bLives && (!Channel->bChannelTemporary || Channel->bAnimLooping || Channel->AnimSpeed != 0 ||
+                       Channel->AnimPosition < Channel->AnimEndPosition))
+        {
+            i++;
+            continue;
+        }
+        if (bLives)
+            Owner->XLevel->DestroyActor(Channel);
+        if (Owner->AnimChannels.IsValidIndex(i) && Owner->AnimChannels(i) == Channel)
+            Owner->AnimChannels.Remove(i);
+    }
+}
+
 FCoords USkeletalMesh::GetBoneCoords(AActor* Owner, INT Bone) const
 {
     guard(USkeletalMesh::GetBoneCoords);
+    EndChannels(Owner);
     ApplyAnim(Owner, nullptr, Bone == 0);
     const FSkelPose Pose(Owner, this);
     if (!Pose || !Bones.IsValidIndex(Bone))
@@ -201,31 +230,6 @@ FCoords USkeletalMesh::GetBoneCoords(AActor* Owner, INT Bone) const
     }
     return Coords / Pose->MeshCoords;
     unguard;
-}
-
-// ---- Skinning and attached items ---------------------------------------------------------------------------
-
-// Destroys an actor's temporary animation channels whose sequence has ended. This runs script, which can
-// destroy any actor. The poses of a destroyed actor must be removed from the cache, but a locked pose can't
-// be removed. Later, a new actor with the same object index would get this wrong pose. So the caller must not
-// keep a pose locked.
-static void EndChannels(AActor* Owner)
-{
-    for (INT i = 0; i < Owner->AnimChannels.Num();)
-    {
-        AActor* Channel = Owner->AnimChannels(i);
-        const UBOOL bLives = Channel && !Channel->bDeleteMe;
-        if (bLives && (!Channel->bChannelTemporary || Channel->bAnimLooping ||
-                       Channel->AnimPosition < Channel->AnimEndPosition))
-        {
-            i++;
-            continue;
-        }
-        if (bLives)
-            Owner->XLevel->DestroyActor(Channel);
-        if (Owner->AnimChannels.IsValidIndex(i) && Owner->AnimChannels(i) == Channel)
-            Owner->AnimChannels.Remove(i);
-    }
 }
 
 // Returns the coordinate system of an item that the mesh carries. The mesh is mirrored along the Y axis, but

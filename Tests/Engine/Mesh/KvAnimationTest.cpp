@@ -75,7 +75,7 @@ TEST_F(FMeshTest, AnimationsOfTheRootBoneMoveTheActor)
 // An animation channel moves its own bones only. When it ends, the actor's animation moves them again.
 TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
 {
-    Actor->PlayAnim(TEXT("Rest"), 1, 1, 0, 0, ANIM_Whole, NAME_None);
+    Actor->PlayAnim(TEXT("Rest"), 0, 1, 0, 0, ANIM_Whole, NAME_None);
     Actor->PlayAnim(TEXT("Bend"), 0, 1, 0, 0, ANIM_Last, TEXT("Lower"));
     ASSERT_EQ(Actor->AnimChannels.Num(), 1);
     AActor* Channel = Actor->AnimChannels(0);
@@ -84,11 +84,13 @@ TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
     GetPoints(Arm, Actor);
     EXPECT_NEAR(GetBend(Actor), 45, 1);
 
-    Level.Run(0.5f, 0.05f);
-    GetPoints(Arm, Actor);
+    // A dedicated server draws nothing, so here it is enough to ask for a bone. The notify of "Bend" does so before
+    // the animation ends, which must not prevent the event AnimEnd.
+    Level.Run(0.5f, 0.03f);
+    EXPECT_EQ(Field<INT>(Actor, TEXT("NumEnds")), 2);
+    EXPECT_NEAR(GetBend(Actor), 0, 0.1f);
     EXPECT_TRUE(Channel->bDeleteMe);
     EXPECT_EQ(Actor->AnimChannels.Num(), 0);
-    EXPECT_NEAR(GetBend(Actor), 0, 0.1f);
 
     // A new animation channel replaces the channels of the same bone and of the bones below it, unless its
     // type is ANIM_First.

@@ -11,6 +11,9 @@ protected:
     FMeshTest() : Level(Engine)
     {
         UClass* Class = MakeClass(TEXT("class Fighter expands Actor;\n"
+                                       "int NumEnds;\n"
+                                       "void AnimEnd() { NumEnds++; }\n"
+                                       "void Strike() { BonePos('Hand'); }\n"
                                        "default\n{\n    DrawType=DT_Mesh\n    bMayMove=True\n}\n"));
         FFigure Figure;
         const INT Upper = Figure.Bone(TEXT("Upper"), INDEX_NONE, FVector(0, 0, 0));
@@ -23,6 +26,7 @@ protected:
         Figure.Sequence(TEXT("Rest"), 2, 10, [](FLOAT, FPose&) {});
         Figure.Sequence(TEXT("Bend"), 8, 16,
                         [=](FLOAT Time, FPose& Pose) { Pose.Turn(Lower).Yaw = INT(16384 * Time); });
+        Figure.Notify(0.9f, TEXT("Strike")); // the last frame is at 0.875
         Figure.Sequence(TEXT("Bent"), 2, 10, [=](FLOAT, FPose& Pose) { Pose.Turn(Lower).Yaw = 16384; });
         Figure.Sequence(TEXT("Lunge"), 9, 18,
                         [=](FLOAT Time, FPose& Pose) { Pose.Move(Upper).X = 90 * Time; });
