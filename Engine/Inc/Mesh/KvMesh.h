@@ -177,7 +177,7 @@ public:
     TArray<_WORD> LodIndicesC;
     TArray<FMeshWedge> Wedges;
     TArray<FMeshMaterial> Materials;
-    TArray<FMeshFace> SpecialFaces;
+    TArray<FMeshFace> SpecialFaces; // only stored for other programs, so their indices can have any value
     INT LodVerts;
     INT SpecialVerts; // number of vertices that are always drawn, even at the lowest level of detail
     FLOAT LodRadius;

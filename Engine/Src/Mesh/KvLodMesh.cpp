@@ -40,13 +40,12 @@ void ULodMesh::Serialize(FArchive& Ar)
     RequireValid(SpecialVerts >= 0 && SpecialVerts <= FrameVerts, this, TEXT("its special vertices"));
     for (const FMeshWedge& Wedge : Wedges)
         RequireValid(Wedge.iVertex < FrameVerts, this, TEXT("a wedge"));
-    for (const TArray<FMeshFace>* List : {&Faces, &SpecialFaces})
-        for (const FMeshFace& Face : *List)
-        {
-            for (const _WORD iWedge : Face.iWedge)
-                RequireValid(Wedges.IsValidIndex(iWedge), this, TEXT("a face"));
-            RequireValid(Materials.IsValidIndex(Face.MaterialIndex), this, TEXT("a face's material"));
-        }
+    for (const FMeshFace& Face : Faces)
+    {
+        for (const _WORD iWedge : Face.iWedge)
+            RequireValid(Wedges.IsValidIndex(iWedge), this, TEXT("a face"));
+        RequireValid(Materials.IsValidIndex(Face.MaterialIndex), this, TEXT("a face's material"));
+    }
     for (const FMeshMaterial& Material : Materials)
         RequireValid(Material.TextureIndex >= 0, this, TEXT("a material"));
     if (AnimVertRemap.Num())

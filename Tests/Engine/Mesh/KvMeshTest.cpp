@@ -208,7 +208,8 @@ static TArray<BYTE> WriteSkeletalMesh(INT Version)
         File.Count(1).Put(INT(15));
 
     File.Count(1).Put(W(0)).Count(1).Put(W(16)).Count(1).Put(W(0), W(0), W(0), W(0)).Count(1).Put(W(17));
-    File.Count(1).Put(W(0), BYTE(18), BYTE(19)).Count(1).Put(DWORD(20), INT(0)).Count(0);
+    File.Count(1).Put(W(0), BYTE(18), BYTE(19)).Count(1).Put(DWORD(20), INT(0));
+    File.Count(1).Put(W(39), W(40), W(41), W(42)); // a special face
     File.Put(INT(21), INT(0), 22.f, 23.f, 24.f, INT(1), 25.f, 26.f).Count(0).Put(INT(27));
 
     File.Count(1).Put(W(28), W(29), INT(30), 31.f).Count(1).Put(High);
