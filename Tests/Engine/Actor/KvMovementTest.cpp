@@ -17,6 +17,13 @@ protected:
                               "auto state Walking { Begin: SetPhysics(PHYS_Walking); }\n"
                               "default\n{\n    CollisionRadius=18\n    CollisionHeight=39\n}\n"));
     }
+
+    UClass* MakeStone()
+    {
+        return MakeClass(TEXT("class Stone expands Actor;\n"
+                              "default\n{\n    bMayMove=True\n    bCollideActors=True\n"
+                              "    bCollideWorld=True\n    CollisionRadius=20\n    CollisionHeight=20\n}\n"));
+    }
 };
 
 TEST_F(FMovementTest, APawnClimbsStepsDropsOffAndStopsAtAWall)
@@ -240,16 +247,34 @@ TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
     UClass* Gate = MakeClass(TEXT("class Gate expands Trigger;\n"
                                   "void Touch(Actor Other) { Other.SetLocation(vect(300, 96, 150)); }\n"
                                   "default\n{\n    CollisionRadius=30\n    CollisionHeight=2.5\n}\n"));
-    UClass* Stones =
-        MakeClass(TEXT("class Stone expands Actor;\n"
-                       "default\n{\n    bMayMove=True\n    bCollideActors=True\n"
-                       "    bCollideWorld=True\n    CollisionRadius=20\n    CollisionHeight=20\n}\n"));
     FTestLevel Level(Engine, {TEXT("########"), TEXT("#......#"), TEXT("########")},
                      [&](FTestLevel& Room) { Room.Spawn(FVector(96, 96, 1), Gate); });
-    AActor* Stone = Level.Spawn(FVector(96, 96, 120), Stones);
+    AActor* Stone = Level.Spawn(FVector(96, 96, 120), MakeStone());
     Stone->setPhysics(PHYS_Falling);
     Level.Run(2, 0.05f);
     EXPECT_THAT(Stone->Location, IsNear(FVector(300, 96, 22.5f)));
+}
+
+// A stone flies up through a spring, which throws it when the movement has ended.
+TEST_F(FMovementTest, ASpringThrowsWhoeverHasTouchedIt)
+{
+    UClass* Stones = MakeStone();
+    UClass* Spring =
+        MakeClass(TEXT("class Spring expands Trigger;\n"
+                       "void Touch(Actor Other)\n{\n"
+                       "    PendingTouch = Other.PendingTouch;\n    Other.PendingTouch = self;\n}\n"
+                       "void PostTouch(Actor Other) { Other.Velocity.Z += 500; }\n"
+                       "default\n{\n    CollisionRadius=30\n    CollisionHeight=5\n}\n"));
+    for (const FLOAT Rate : Rates)
+    {
+        FTestLevel Level(Engine, {TEXT("###"), TEXT("#A#"), TEXT("###")},
+                         [&](FTestLevel& Room) { Room.Spawn(FVector(96, 96, 126), Spring); });
+        AActor* Stone = Level.Spawn(FVector(96, 96, 100), Stones);
+        Stone->setPhysics(PHYS_Falling);
+        Stone->Velocity.Z = 300;
+        Level.Run(1 / Rate, 1 / Rate);
+        EXPECT_NEAR(Stone->Velocity.Z, 800 - 950 / Rate, 0.1f) << Rate;
+    }
 }
 
 TEST_F(FMovementTest, ARideTakesItsTime)
