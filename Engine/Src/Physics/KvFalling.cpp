@@ -166,6 +166,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
 
         const FVector Current = GetFallCurrent(this);
         const FVector Movement = (Velocity + Current) * TimeTick;
+        const BYTE OldPhysics = Physics;
         FCheckResult Hit;
         XLevel->MoveActor(this, Movement, Rotation, Hit);
         if (bDeleteMe)
@@ -176,6 +177,8 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
             Pawn->startSwimming(OldVelocity, TimeTick, RemainingTime, Iterations);
             return;
         }
+        if (Physics != OldPhysics) // an event has ended the fall
+            return;
         const UBOOL HasHit = Hit.Time < 1;
         if (HasHit)
         {
@@ -211,11 +214,10 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
         }
         if (bFarMoved || bBounce)
             continue;
-        // An obstacle has changed the actor's movement, so its velocity is computed again, from the distance
-        // that it has really moved. Without an obstacle, the velocity from above is more precise: locations
-        // are rounded, and dividing the rounding error by a short time would make it large.
-        if (HasHit)
-            Velocity = (Location - PrevLocation) / TimeTick - Current;
+        // After an obstacle, the distance that the actor has really moved tells its velocity. Otherwise, Movement
+        // is more precise: locations are rounded, and dividing the rounding error by a short time would make it
+        // large.
+        Velocity = (HasHit ? Location - PrevLocation : Movement) / TimeTick - Current;
         if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)
             Velocity = Velocity * 2.f - OldVelocity;
         const FLOAT MaxSpeed = GetZone(this)->ZoneTerminalVelocity;

@@ -255,13 +255,14 @@ TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
     EXPECT_THAT(Stone->Location, IsNear(FVector(300, 96, 22.5f)));
 }
 
-// A stone flies up through a spring, which throws it when the movement has ended.
+// A stone flies up through a spring. The spring throws it when the movement has ended: a velocity that is set
+// earlier is replaced by that of the movement.
 TEST_F(FMovementTest, ASpringThrowsWhoeverHasTouchedIt)
 {
     UClass* Stones = MakeStone();
     UClass* Spring =
         MakeClass(TEXT("class Spring expands Trigger;\n"
-                       "void Touch(Actor Other)\n{\n"
+                       "void Touch(Actor Other)\n{\n    Other.Velocity.Z = 900;\n"
                        "    PendingTouch = Other.PendingTouch;\n    Other.PendingTouch = self;\n}\n"
                        "void PostTouch(Actor Other) { Other.Velocity.Z += 500; }\n"
                        "default\n{\n    CollisionRadius=30\n    CollisionHeight=5\n}\n"));
