@@ -91,10 +91,15 @@ void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
     guard(APawn::physSpider);
     constexpr FLOAT MaxStepTime = 0.05f;
     const FVector AccelDir = Acceleration.SafeNormal();
-    // A pawn that doesn't accelerate brakes with double friction. The limit prevents that this turns it round.
-    const FLOAT Friction = Region.Zone->ZoneGroundFriction;
-    calcVelocity(AccelDir, DeltaTime, GroundSpeed,
-                 Acceleration.IsZero() ? Min(2 * Friction, 1 / DeltaTime) : Friction, 0, 0, 0);
+    // Friction turns the velocity towards the acceleration. If there is none, friction brakes, and counts twice.
+    const FLOAT Friction = DeltaTime * Region.Zone->ZoneGroundFriction;
+    if (Acceleration.IsZero())
+        Velocity *= Max(1 - 2 * Friction, 0.f);
+    else
+        Velocity -= (Velocity - AccelDir * Velocity.Size()) * Friction;
+    Acceleration = AccelDir * Min(Acceleration.Size(), AccelRate);
+    Velocity += Acceleration * DeltaTime;
+    Velocity = Velocity.SafeNormal() * Min(Velocity.Size(), GroundSpeed * DesiredSpeed);
     Iterations++;
     const FVector MoveVel = Velocity + GetCurrent(this);
     DesiredRotation = Rotation;

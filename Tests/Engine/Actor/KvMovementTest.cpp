@@ -65,7 +65,7 @@ TEST_F(FMovementTest, APawnClimbsOnlyMarkedWallsUpToItsMountHeight)
         }
 }
 
-TEST_F(FMovementTest, OnAWallFrictionCountsTwiceAndWeakCurrentsDont)
+TEST_F(FMovementTest, OnAWallFrictionCountsTwiceAndWeakCurrentsAndSlowWalkingDont)
 {
     for (UClass* Class : {APawn::StaticClass(), APlayerPawn::StaticClass()})
         for (const FLOAT Rate : Rates)
@@ -75,6 +75,7 @@ TEST_F(FMovementTest, OnAWallFrictionCountsTwiceAndWeakCurrentsDont)
             Zone->ZoneVelocity = FVector(250, 0, 0);
             APawn* Pawn = Level.Spawn<APawn>('A', Class);
             Pawn->setPhysics(PHYS_Spider);
+            Pawn->bIsWalking = 1;
             Pawn->Velocity = FVector(200, 0, 0);
             Level.Run(1 / Rate, 1 / Rate);
             EXPECT_NEAR(Pawn->Velocity.X, 200 - 400 / Rate * Zone->ZoneGroundFriction, 0.1f) << Rate;
