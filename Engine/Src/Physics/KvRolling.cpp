@@ -78,7 +78,7 @@ static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit
 
 void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
 {
-    guard(AActor::physRolling);
+    guard(APawn::physRolling);
     constexpr FLOAT MaxStepTime = 0.1f, MinFallTime = 0.005f;
     const AZoneInfo* Zone = Region.Zone;
     const FVector Turn = Velocity.SafeNormal() - Acceleration.SafeNormal();
@@ -164,7 +164,7 @@ static void PlaceSprite(AActor* Trailer, const AActor* Owner)
 
 void AActor::physTrailer(FLOAT DeltaTime)
 {
-    guard(AActor::physTrailer);
+    guard(APawn::physTrailer);
     if (!Owner)
         return;
     if (DrawType == DT_Sprite)
