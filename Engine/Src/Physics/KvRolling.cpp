@@ -1,53 +1,6 @@
-// Physics of projectiles, rolling actors, and actors that follow their owner.
+// Physics of rolling actors.
 
 #include "KvPhysics.h"
-
-// ---- Projectiles -------------------------------------------------------------------------------------------
-
-void AActor::physProjectile(FLOAT DeltaTime, INT Iterations)
-{
-    guard(AActor::physProjectile);
-    if (Region.ZoneNumber == 0)
-    {
-        XLevel->DestroyActor(this);
-        return;
-    }
-    PrevLocation = Location;
-    bFarMoved = 0;
-    const AProjectile* Projectile = Cast<AProjectile>(this);
-    INT NumBounces = 0;
-    for (FLOAT RemainingTime = DeltaTime; RemainingTime > 0 && Iterations < MAX_STEPS;)
-    {
-        Iterations++;
-        if (Region.Zone->bLiquidZone)
-            Velocity *= 1 - RemainingTime * Region.Zone->ZoneFluidFriction * 0.2f;
-        Velocity += Acceleration * RemainingTime;
-        const FLOAT TimeTick = std::exchange(RemainingTime, 0.f);
-        if (Projectile && Velocity.SizeSquared() > Square(Projectile->MaxSpeed))
-            Velocity = Velocity.SafeNormal() * Projectile->MaxSpeed;
-        FCheckResult Hit;
-        XLevel->MoveActor(this, Velocity * TimeTick, Rotation, Hit);
-        if (Hit.Time == 1 || bDeleteMe || bFarMoved)
-            continue;
-        eventHitWall(Hit.Normal, Hit.Actor);
-        if (bDeleteMe)
-            return;
-        if (!bBounce || IsMover(Hit.Actor))
-            continue;
-        if (NumBounces++ < MAX_BOUNCES)
-            RemainingTime = (1 - Hit.Time) * TimeTick;
-        if (Physics == PHYS_Falling)
-        {
-            physFalling(RemainingTime, Iterations);
-            return;
-        }
-    }
-    if (!bDeleteMe && !bFarMoved && !bBounce)
-        Velocity = (Location - PrevLocation) / DeltaTime;
-    unguard;
-}
-
-// ---- Rolling -----------------------------------------------------------------------------------------------
 
 static UBOOL IsRolling(const AActor* Actor)
 {
@@ -147,60 +100,5 @@ void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
     }
     if (!bDeleteMe && !bFarMoved)
         Velocity = (Location - PrevLocation) / DeltaTime;
-    unguard;
-}
-
-// ---- Actors that follow their owner ------------------------------------------------------------------------
-
-static void PlaceSprite(AActor* Trailer, const AActor* Owner)
-{
-    FVector Point = Owner->Location;
-    if (Trailer->bTrailerPrePivot)
-        Point += Trailer->PrePivot;
-    else if (Trailer->bTrailerSameRotation) // places the trailing sprite behind its owner
-        Point -= (GMath.UnitCoords / Owner->Rotation).XAxis * Trailer->Mass;
-    Trailer->XLevel->FarMoveActor(Trailer, Point, 0, 1);
-}
-
-void AActor::physTrailer(FLOAT DeltaTime)
-{
-    guard(APawn::physTrailer);
-    if (!Owner)
-        return;
-    if (DrawType == DT_Sprite)
-    {
-        PlaceSprite(this, Owner);
-        return;
-    }
-    FVector Point = Owner->Location;
-    FRotator NewRotation;
-    if (TrailerBone && Owner->Mesh)
-    {
-        const FCoords Bone = Owner->Mesh->GetBoneCoords(Owner, TrailerBone - 1);
-        Point = Bone.Origin;
-        NewRotation = Bone.OrthoRotation();
-    }
-    else
-    {
-        if (bTrailerPrePivot || bTrailerSameRotation)
-            Point += PrePivot.TransformVectorBy(GMath.UnitCoords * Owner->Rotation);
-        if (bTrailerSameRotation)
-            NewRotation = Owner->Rotation;
-        else
-            NewRotation =
-                Owner->Velocity.IsNearlyZero() ? FRotator(16384, 0, 0) : (-Owner->Velocity).Rotation();
-    }
-    FCheckResult Hit;
-    if (!bCollideWorld && !bBlockActors)
-    {
-        XLevel->MoveActor(this, Point - Location, NewRotation, Hit);
-        return;
-    }
-    XLevel->FarMoveActor(this, Point, 0, 1);
-    if (!bDeleteMe)
-        // FarMoveActor has moved this actor without rotating it and without sending touch events. MoveActor
-        // does both. But it sends no touch events if it only rotates the actor. So this call also moves the
-        // actor by a tiny distance.
-        XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit);
     unguard;
 }
