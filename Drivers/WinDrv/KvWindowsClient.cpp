@@ -64,7 +64,7 @@ void UWindowsClient::Tick()
 void UWindowsClient::WaitForFrame()
 {
     using namespace std::chrono;
-    if (FrameRate <= 0)
+    if (FrameRate <= 0 || !Engine->HasFrameCap())
         return;
     const auto FrameTime = duration_cast<steady_clock::duration>(duration<DOUBLE>(1.0 / FrameRate));
     const auto Now = steady_clock::now();

@@ -16,6 +16,8 @@ static void UpdateWorld(UEngine* Engine, FTime& LastTime)
 static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
 {
     guard(EnforceTickRate);
+    if (!Engine->HasFrameCap())
+        return;
     // A level simulates at least 5 ms in each tick. If ticks were shorter, the game would run too fast. The sixth
     // millisecond is a reserve, because appSleep leaves out fractions.
     constexpr FLOAT MinTickTime = 0.006f;

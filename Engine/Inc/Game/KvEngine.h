@@ -88,6 +88,7 @@ public:
 
     void InitAudio();
     UViewport* GetFirstViewport() const; // returns null on a server, which has no viewports
+    UBOOL HasFrameCap() const;           // returns 0 while a demo is played as fast as possible
 };
 static_assert(sizeof(UEngine) == 120);
 

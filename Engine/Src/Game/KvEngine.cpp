@@ -2,6 +2,7 @@
 
 #include "Engine.h"
 #include "Game/KvRender.h"
+#include "Net/KvDemo.h"
 
 FMemStack GEngineMem;
 FMemCache GCache;
@@ -54,6 +55,14 @@ void UEngine::InitAudio()
 UViewport* UEngine::GetFirstViewport() const
 {
     return Client && Client->Viewports.Num() ? Client->Viewports(0) : nullptr;
+}
+
+UBOOL UEngine::HasFrameCap() const
+{
+    const UViewport* Viewport = GetFirstViewport();
+    const ULevel* Level = Viewport && Viewport->Actor ? Viewport->Actor->XLevel : nullptr;
+    const UDemoRecDriver* Demo = Level ? Cast<UDemoRecDriver>(Level->DemoRecDriver) : nullptr;
+    return !Demo || !Demo->NoFrameCap || Demo->TimeBased;
 }
 
 void UEngine::Exit()

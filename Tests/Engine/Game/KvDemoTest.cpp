@@ -116,6 +116,7 @@ protected:
                 continue;
             ASSERT_EQ(Viewport->Actor->XLevel, Game->GLevel);
             ASSERT_EQ(Viewport->PendingTravelURL, TEXT(""));
+            ASSERT_FALSE(Game->HasFrameCap());
             const INT Frame = GetDemo()->FrameNum;
             ASSERT_LT((Viewport->Actor->Location - Locations[Frame - 1]).Size(), 1) << Frame;
             NumCompared++;
@@ -133,6 +134,7 @@ protected:
         // The demo has ended, and the player is back in the entry level. The game loads this level at its
         // start, and returns to it when a demo or a connection ends.
         EXPECT_EQ(Game->GLevel, Game->GEntry);
+        EXPECT_TRUE(Game->HasFrameCap());
     }
 
     INT MaxBrightness = 0; // of the beacon's light, while a demo was played
