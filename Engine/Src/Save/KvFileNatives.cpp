@@ -13,7 +13,7 @@
 
 static FString GetSlotFile(const FString& FileName)
 {
-    return FString(appSaveSlotDir()) * appGetFilePart(*FileName);
+    return FString(appSaveSlotDir()) * FileName;
 }
 
 struct FSlotInfo

@@ -104,7 +104,7 @@ TEST_F(FServicesTest, FilesOfScriptComeBackWholeOrNotAtAll)
         void Load()
         {
             Make(1, "old");
-            Answer = LoadGameSaveInfo("Info.dat", Info) @ Info.SaveInfo1 @ Info.SaveInfo4 @ Info.SaveInfoText;
+            Answer = LoadGameSaveInfo("..\\Info.dat", Info) @ Info.SaveInfo1 @ Info.SaveInfo4 @ Info.SaveInfoText;
         }
         void Keep()
         {
@@ -120,7 +120,7 @@ TEST_F(FServicesTest, FilesOfScriptComeBackWholeOrNotAtAll)
     EXPECT_EQ(Run(TEXT("Keep")), "True True 9 Tower");
     EXPECT_EQ(Run(TEXT("Nothing")), "False False");
 
-    const FString File = FString(appSaveSlotDir()) * TEXT("Info.dat");
+    const FString File = FString(appSaveSlotDir()) * TEXT("..\\Info.dat"); // such as that of another slot
     TArray<BYTE> Bytes;
     ASSERT_TRUE(appLoadFileToArray(Bytes, *File));
     EXPECT_EQ(Bytes.Num(), 16 + 1 + 5);
