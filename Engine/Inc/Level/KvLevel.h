@@ -67,12 +67,13 @@ public:
     // parts of the level that portals separate from each other.
     BYTE ZoneDist[64][64];
     UBOOL bFreezeActors;
-    FTime ZoneDrawTimes[64]; // when the renderer last drew each zone
 
     // Statistics of the last tick: durations in processor cycles, and counts
     INT NetTickCycles, NetDiffCycles, ActorTickCycles, AudioTickCycles, FindPathCycles, MoveCycles;
     INT NumMoves, NumReps, NumPV, GetRelevantCycles, NumRPC;
     INT SeePlayerCycles, SpawningCycles, MiscCycles;
+
+    FTime ZoneDrawTimes[64]; // when the renderer last drew each zone
 
     ULevel() {}
     ULevel(UEngine* InEngine, UBOOL RootOutside); // creates an empty level

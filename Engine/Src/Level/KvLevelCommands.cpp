@@ -6,7 +6,7 @@
 
 static constexpr const TCHAR* DEMO_EXTENSION = TEXT(".dem");
 
-// Adds the extension and the folder to a demo's name, if they are missing.
+// Adds the extension to a demo's name, if it is missing.
 static FString GetDemoFile(const FString& Name)
 {
     return Name.Right(appStrlen(DEMO_EXTENSION)) == DEMO_EXTENSION ? Name : Name + DEMO_EXTENSION;
