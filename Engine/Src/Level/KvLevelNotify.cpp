@@ -156,9 +156,6 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     const TCHAR* Key = TEXT("URL=");
     const TCHAR* Address = appStrfind(Line, Key);
     Client->URL = FURL(nullptr, Address ? Address + appStrlen(Key) : TEXT(""), TRAVEL_Absolute);
-    // A guest without an ID would count as the host, or as another such guest.
-    if (!*Client->URL.GetOption(TEXT("Id="), TEXT("")))
-        Client->URL.AddOption(*(FString(TEXT("Id=")) + appCreateGuid().String()));
     GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *appHidePasswords(Client->URL.String()));
     FString Error, FailCode;
     Level->GetLevelInfo()->Game->eventPreLogin(Client->URL.GetOptions(), Client->LowLevelGetRemoteAddress(),
@@ -172,6 +169,9 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
         RefuseLogin(Client);
         return;
     }
+    // A guest without an ID would count as the host, or as another such guest.
+    if (!*Client->URL.GetOption(TEXT("Id="), TEXT("")))
+        Client->URL.AddOption(*(FString(TEXT("Id=")) + appCreateGuid().String()));
     Client->LoginStep = LOGIN_Welcomed;
     Level->WelcomePlayer(Client);
 }

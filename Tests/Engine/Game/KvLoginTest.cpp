@@ -452,6 +452,38 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
         });
 }
 
+TEST_F(FLoginTest, TheGamesRulesGetOnlyTheOptionsThatAGuestSends)
+{
+    Host(
+        [&]
+        {
+            TArray<FClassSource> Sources;
+            Sources.AddItem({TEXT("Doorman"), TEXT(R"(class Doorman expands GameInfo;
+                string Seen;
+                void PreLogin(string Options, string Address, out string Error, out string FailCode)
+                {
+                    Seen = "Options:" $ Options;
+                }
+                )")});
+            ASSERT_EQ(CompileClasses(UObject::CreatePackage(nullptr, TEXT("Rules")), Sources).Num(), 0);
+            ULevel* Level = Game->GLevel;
+            auto* Doorman = static_cast<AGameInfo*>(Level->SpawnActor(static_cast<UClass*>(
+                UObject::StaticFindObjectChecked(UClass::StaticClass(), ANY_OUTER, TEXT("Doorman")))));
+            Level->GetLevelInfo()->Game = Doorman;
+
+            FTestNotify Received;
+            UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(&Received);
+            Driver->ServerConnection->Log(TEXT("HELLO MINVER=400 VER=433"));
+            Driver->TickFlush();
+            Tick();
+            UNetConnection* Guest = Level->NetDriver->ClientConnections.Last();
+            Level->NotifyReceivedText(Guest, *FString::Printf(TEXT("LOGIN RESPONSE=%i URL=Cellar"),
+                                                              Game->ChallengeResponse(Guest->Challenge)));
+            EXPECT_EQ(Field<FString>(Doorman, TEXT("Seen")), TEXT("Options:"));
+            delete Driver;
+        });
+}
+
 // While a client logs in, the server sends it lines of text. The client ignores lines that it doesn't
 // understand. Other lines make it impossible to join, for example one that names an invalid package. The
 // login then ends with an error message.
