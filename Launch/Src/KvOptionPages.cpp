@@ -93,7 +93,7 @@ struct FResolution
 static constexpr FResolution HardwareResolutions[] = {{640, 480}, {800, 600}, {1024, 768}, {1280, 1024}};
 static constexpr FResolution SoftwareResolutions[] = {{512, 384}};
 
-// Returns the resolutions that the page offers for a render device. For a device that isn't on the page,
+// Returns the resolutions that the page always offers for a render device. For a device that isn't on the page,
 // returns only the smallest one.
 static std::span<const FResolution> GetResolutions(const FString& Device)
 {
@@ -101,6 +101,11 @@ static std::span<const FResolution> GetResolutions(const FString& Device)
         return SoftwareResolutions;
     const std::span<const FResolution> All = HardwareResolutions;
     return Device == HardwareDevice ? All : All.first(1);
+}
+
+static FString GetStoredDevice()
+{
+    return GConfig->GetStr(TEXT("Engine.Engine"), TEXT("GameRenderDevice"));
 }
 
 WFrontEndPageConfigVideo::WFrontEndPageConfigVideo(WFrontEnd* InMenu)
@@ -117,22 +122,18 @@ void WFrontEndPageConfigVideo::OnInitDialog()
 {
     guard(WFrontEndPageConfigVideo::OnInitDialog);
     ShowLogo(Logo);
-    Device = GConfig->GetStr(TEXT("Engine.Engine"), TEXT("GameRenderDevice"));
-    if (QueryCardCaps())
-    {
-        Software.SetCheck(Device == SoftwareDevice);
-        Hardware.SetCheck(Device == HardwareDevice);
-    }
-    else
-    {
-        Hardware.EnableWindow(0);
-        Software.SetCheck(1);
-        if (std::exchange(Device, SoftwareDevice) != SoftwareDevice)
-            OnOk(); // selects the software renderer in the settings, as the game can't use the device there
-    }
+    const FString Stored = GetStoredDevice();
+    const UBOOL bHasCard = QueryCardCaps();
+    Device = bHasCard ? Stored : SoftwareDevice;
+    Hardware.EnableWindow(bHasCard);
+    Software.SetCheck(Device == SoftwareDevice);
+    Hardware.SetCheck(Device == HardwareDevice);
+    FillResolutions();
+    if (Device != Stored)
+        OnOk(); // selects the software renderer in the settings, as the game can't use the device there
     Windowed.SetCheck(!IsTrue(Client, TEXT("StartupFullscreen")));
     Windowed.Show(IsTrue(TEXT("VGame.baseConsole"), TEXT("bDebugMode")));
-    FillResolutions();
+    FillResolutions(); // selects the size of the window or of the full screen
     unguard;
 }
 
@@ -159,25 +160,25 @@ void WFrontEndPageConfigVideo::FillResolutions()
         GConfig->GetStr(Client, bWindowed ? TEXT("WindowedViewportX") : TEXT("FullscreenViewportX"));
     const FString Y =
         GConfig->GetStr(Client, bWindowed ? TEXT("WindowedViewportY") : TEXT("FullscreenViewportY"));
-    Resolutions.SetCurrent(Max(Resolutions.FindString(*(X + TEXT("x") + Y)), 0));
+    const FString Size = X + TEXT("x") + Y;
+    if (Device != HardwareDevice && Device == GetStoredDevice() && Resolutions.FindStringExact(*Size) < 0)
+        Resolutions.AddString(*Size); // the game can keep the size that it has with this device
+    Resolutions.SetCurrent(Max(Resolutions.FindStringExact(*Size), 0));
 }
 
 void WFrontEndPageConfigVideo::OnOk()
 {
     guard(WFrontEndPageConfigVideo::OnOk);
     GConfig->SetBool(Client, TEXT("StartupFullscreen"), !Windowed.IsChecked());
-    if (Device != HardwareDevice &&
-        Device == GConfig->GetStr(TEXT("Engine.Engine"), TEXT("GameRenderDevice")))
-        return; // the game keeps the size that it has with this device
     if (Device == SoftwareDevice)
         for (const TCHAR* Key : {TEXT("FullscreenColorBits"), TEXT("WindowedColorBits")})
             GConfig->SetString(Client, Key, TEXT("16"));
-    const std::span<const FResolution> Choice = GetResolutions(Device);
-    const FResolution& Resolution = Choice[Clamp(Resolutions.GetCurrent(), 0, INT(Choice.size()) - 1)];
+    FString X, Y;
+    Resolutions.GetString(Max(Resolutions.GetCurrent(), 0)).Split(TEXT("x"), &X, &Y);
     for (const TCHAR* Key : {TEXT("WindowedViewportX"), TEXT("FullscreenViewportX")})
-        GConfig->SetInt(Client, Key, Resolution.X);
+        GConfig->SetString(Client, Key, *X);
     for (const TCHAR* Key : {TEXT("WindowedViewportY"), TEXT("FullscreenViewportY")})
-        GConfig->SetInt(Client, Key, Resolution.Y);
+        GConfig->SetString(Client, Key, *Y);
     GConfig->SetString(TEXT("Engine.Engine"), TEXT("GameRenderDevice"), *Device);
     unguard;
 }

@@ -312,11 +312,13 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
 
                 WFrontEnd Menu;
                 Menu.Advance(new WFrontEndPageConfigVideo(&Menu));
+                std::string Shown;
                 const WTestUser User(
                     [&]
                     {
-                        EXPECT_EQ(static_cast<WListBox*>(Find(ID_Resolutions))->GetCount(),
-                                  Case.bHardware && Case.Device == Hard ? 4 : 1);
+                        WListBox* List = static_cast<WListBox*>(Find(ID_Resolutions));
+                        EXPECT_EQ(List->GetCount(), Case.Device == Soft ? 2 : Case.bHardware ? 4 : 1);
+                        Shown = appToUtf8(*List->GetString(List->GetCurrent()));
                         Menu.OkButton.ClickDelegate();
                     });
                 Menu.DoModal(hInstanceWindow);
@@ -326,6 +328,7 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
                     appToUtf8(GConfig->GetStr(Engine, TEXT("GameRenderDevice"))) + " " +
                     appToUtf8(GConfig->GetStr(Client, TEXT("StartupFullscreen")));
                 EXPECT_EQ(Stored, Case.Stored) << Case.Memory;
+                EXPECT_THAT(Stored, testing::StartsWith(Shown)); // the page shows the size that it stores
                 FString TopResolution;
                 GConfig->GetString(TEXT("optionsettings"), TEXT("MaxRes"), TopResolution);
                 EXPECT_EQ(TopResolution == TEXT("800"), Case.SoftwareOnly != nullptr);
