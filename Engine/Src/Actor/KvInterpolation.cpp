@@ -325,18 +325,21 @@ void AInterpolationManager::performPhysics(FLOAT DeltaSeconds)
     FPathStep Step{MovedActor, DeltaSeconds};
     for (INT i = 0; i < MaxSegments && Rate != 0 && MovedActor->bKeyInterpolating && Step.Remaining > 0; i++)
     {
-        if (!Target)
+        if (Target)
+        {
+            const UBOOL IsOver = MoveAlongSegment(Step);
+            if (IsInterpolating(MovedActor) && IsOver && Target)
+                Target->eventInterpolateEnd(this, Rate > 0);
+            if (!IsInterpolating(MovedActor))
+                return;
+            if (!IsOver)
+                continue;
+        }
+        else
         {
             eventFinishedInterpolation(nullptr);
-            break;
+            Step.Remaining = 0;
         }
-        const UBOOL IsOver = MoveAlongSegment(Step);
-        if (IsInterpolating(MovedActor) && IsOver && Target)
-            Target->eventInterpolateEnd(this, Rate > 0);
-        if (!IsInterpolating(MovedActor))
-            return;
-        if (!IsOver)
-            continue;
         if (bResetStart)
         {
             bResetStart = 0;

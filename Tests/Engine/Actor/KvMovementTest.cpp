@@ -285,6 +285,10 @@ TEST_F(FMovementTest, ARideTakesItsTime)
                                   "int NumEnds;\n"
                                   "void InterpolateEnd(InterpolationManager M, bool bForward)\n"
                                   "{ NumEnds++; M.Target = none; }\n"));
+    UClass* Guide = MakeClass(TEXT("class Guide expands InterpolationManager;\n"
+                                   "void FinishedInterpolation(InterpolationPoint Point)\n"
+                                   "{\n    Owner.SetLocation(vect(0, 900, 0));\n    bResetStart = true;\n"
+                                   "    Super.FinishedInterpolation(Point);\n}\n"));
     for (const FLOAT Tangent : {100, 0})
     {
         const auto Prepare = [&](FTestLevel& Level)
@@ -298,7 +302,7 @@ TEST_F(FMovementTest, ARideTakesItsTime)
         };
         FTestLevel Level(Engine, {}, Prepare);
         AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
-        AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
+        AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0), Guide);
         Manager->SetOwner(Camera);
         Manager->Target = static_cast<AInterpolationPoint*>(Level->Actors(3));
         Manager->Rate = 0.5f;
@@ -310,6 +314,8 @@ TEST_F(FMovementTest, ARideTakesItsTime)
         Level.Run(1, 0.05f);
         EXPECT_EQ(Field<INT>(Level->Actors(3), TEXT("NumEnds")), 1);
         EXPECT_FALSE(Camera->bKeyInterpolating);
+        EXPECT_EQ(Camera->Location, FVector(0, 900, 0));
+        EXPECT_EQ(Camera->Velocity, FVector(0, 0, 0)); // the jump at the end is no speed
     }
 }
 
