@@ -319,6 +319,32 @@ TEST_F(FMovementTest, ARideTakesItsTime)
     }
 }
 
+// The camera pauses at the second of three points, and then moves on to the first one.
+TEST_F(FMovementTest, ARideBackGoesOnAfterAPause)
+{
+    AInterpolationPoint* Last = nullptr;
+    const auto Prepare = [&](FTestLevel& Level)
+    {
+        for (INT i = 0; i < 3; i++)
+        {
+            Last = Level.Spawn<AInterpolationPoint>(FVector(300.f * i, 0, 0));
+            Last->PointNumber = i;
+        }
+        Last->PauseTimes[0] = 0.5f;
+    };
+    FTestLevel Level(Engine, {}, Prepare);
+    AActor* Camera = Level.Spawn<APawn>(FVector(300, 0, 0));
+    AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
+    Manager->SetOwner(Camera);
+    Manager->Target = Last;
+    Manager->Rate = -1;
+    Camera->bKeyInterpolating = 1;
+    Level.Run(0.4f, 0.05f);
+    EXPECT_EQ(Camera->Location.X, 300);
+    Level.Run(0.6f, 0.05f);
+    EXPECT_NEAR(Camera->Location.X, 120, 30);
+}
+
 TEST_F(FMovementTest, ALiftCarriesWhoeverStandsOnIt)
 {
     UClass* Class = MakeClass(TEXT("class Platform expands Mover;\n"
