@@ -40,7 +40,7 @@ public:
         // Emits particles along EmitPath, or along the system's own movement. EmitRate is the distance
         // between particles.
         EMIT_Path,
-        EMIT_Mesh, // emits particles at the vertices of the owner's mesh
+        EMIT_Mesh, // emits particles on the triangles of the owner's mesh
     };
     enum EParticleKind : BYTE
     {
@@ -104,8 +104,11 @@ private:
     void CreateParticleList();
     // Sets the size, colour and alpha of a new particle, and their rates of change.
     void InitLook(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const;
-    FVector GetLaunchDirection(const FParams& Params) const;
     FVector GetPathPoint(FLOAT Part) const;
-    FLOAT GetDueCount(const FVector& ToEmitLocation) const;
+    UParticle MakeParticle(const FParams& Params, FLOAT Part, const FCoords& Facing, UMesh* Mesh,
+                           const FVector* MeshPoints) const;
+    struct FBirths;
+    FBirths GetBirths(FLOAT DeltaTime);
+    FLOAT GetDueCount() const;
 };
 static_assert(sizeof(AParticleFX) == 1052);

@@ -127,14 +127,14 @@ void AParticleFX::InitLook(UParticle& Particle, const FParams& Params, FLOAT Siz
 }
 
 // Returns a random direction in a cone around the system's direction
-FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
+static FVector GetLaunchDirection(const FParams& Params, const FCoords& Facing)
 {
     constexpr FLOAT Degree = 0.01745329f;
     const FLOAT Yaw = appFrand(-Params.SpreadYaw * Degree, Params.SpreadYaw * Degree),
                 Pitch = appFrand(-Params.SpreadPitch * Degree, Params.SpreadPitch * Degree);
     const FLOAT Flat = GMath.CosFloat(Pitch);
     return FVector(GMath.CosFloat(Yaw) * Flat, GMath.SinFloat(Yaw) * Flat, GMath.SinFloat(Pitch))
-        .TransformVectorBy(GMath.UnitCoords * Rotation);
+        .TransformVectorBy(Facing);
 }
 
 // ---- Emission paths ----------------------------------------------------------------------------------------
@@ -160,11 +160,10 @@ FVector AParticleFX::GetPathPoint(FLOAT Part) const
         .TransformPointBy(GMath.UnitCoords * Location * Rotation);
 }
 
-// ---- Emitting particles ------------------------------------------------------------------------------------
+// ---- Number and time of births -----------------------------------------------------------------------------
 
-// Returns the number of particles to emit now. ToEmitLocation is the vector from the system to EmitLocation,
-// where the system was at the last emission.
-FLOAT AParticleFX::GetDueCount(const FVector& ToEmitLocation) const
+// Returns the number of particles to emit now
+FLOAT AParticleFX::GetDueCount() const
 {
     FLOAT Rate = EmitRate.Base + appFrand() * EmitRate.Rand;
     if (ParentBlend != 0)
@@ -175,12 +174,51 @@ FLOAT AParticleFX::GetDueCount(const FVector& ToEmitLocation) const
     if (EmitShape != EMIT_Path)
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
-        return ToEmitLocation.Size() / Rate;
+        return (EmitLocation - Location).Size() / Rate;
     FLOAT Along; // position within the segment, which GetPathSegment also returns; not needed here
     const INT Line = GetPathSegment(this, 0.5f, Along);
     const FVector Segment = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Segment.Size() * PathSpan / Rate;
 }
+
+// The particles that are born in a time step, one after the other. The period in which this happens usually covers
+// the whole time step.
+struct AParticleFX::FBirths
+{
+    INT NumDue;      // includes particles that would be dead by now, because the last update was long ago
+    FLOAT Num;       // doesn't include them; the fraction is left for the next time step
+    FLOAT OldestAge; // time from the start of the period until now
+    FLOAT Period;    // duration of the period
+};
+
+AParticleFX::FBirths AParticleFX::GetBirths(FLOAT DeltaTime)
+{
+    EmitTimer += DeltaTime;
+    FLOAT Num = GetDueCount(), OldestAge = DeltaTime, Period = DeltaTime;
+    if (Num <= 0)
+        EmitTimer = 0;
+    else
+        Num += EmitRemainder;
+    // The period ends earlier if the system reaches its total number of particles.
+    const FLOAT NumLeft = FLOAT(TotalParticles - EmittedCount);
+    if (TotalParticles > 0 && Num > 0 && Num >= NumLeft)
+    {
+        Period *= NumLeft / Num;
+        Num = NumLeft;
+    }
+    const INT NumDue = appTrunc(Num);
+    // The period starts later if the first particles would be dead by now.
+    if (OldestAge > MaxLifetime())
+    {
+        const FLOAT Later = Max(MaxLifetime() - OldestAge + Period, 0.f);
+        Num *= Later / Period;
+        Period = Later;
+        OldestAge = MaxLifetime();
+    }
+    return {NumDue, Num, OldestAge, Period};
+}
+
+// ---- Emitting particles ------------------------------------------------------------------------------------
 
 // Returns the vertices of the owner's mesh
 static std::vector<FVector> GetMeshPoints(AActor* Owner, UMesh* Mesh)
@@ -192,6 +230,48 @@ static std::vector<FVector> GetMeshPoints(AActor* Owner, UMesh* Mesh)
     return Points;
 }
 
+// Makes a new particle. Part is the time of its birth: 0 at the start of the period of births, and 1 at its end. If
+// Mesh isn't null, the particle is born on one of its triangles.
+UParticle AParticleFX::MakeParticle(const FParams& Params, FLOAT Part, const FCoords& Facing, UMesh* Mesh,
+                                    const FVector* MeshPoints) const
+{
+    FVector Point = Location, Direction;
+    if (Mesh)
+    {
+        INT Corners[3];
+        Mesh->GetTriVerts(appRandRange(0, Mesh->GetNumTris() - 1), Corners);
+        const FVector &A = MeshPoints[Corners[0]], &B = MeshPoints[Corners[1]], &C = MeshPoints[Corners[2]];
+        const FLOAT Along = appFrand(), Across = appFrand();
+        Point = A * (1 - Along) + (B * (1 - Across) + C * Across) * Along;
+        Direction = ((B - A) ^ (C - A)).SafeNormal();
+    }
+    else
+    {
+        if (EmitPath)
+            Point = GetPathPoint(Part);
+        Direction = GetLaunchDirection(Params, Facing);
+    }
+    FVector Offset;
+    Offset.Z = appFrand(-0.5f * Params.VolumeHeight, 0.5f * Params.VolumeHeight);
+    Offset.Y = appFrand(-0.5f * Params.VolumeWidth, 0.5f * Params.VolumeWidth);
+    Offset.X = appFrand(-0.5f * Params.VolumeDepth, 0.5f * Params.VolumeDepth);
+    Point += Offset.TransformVectorBy(Facing);
+    // The system may have moved during the time step, so each particle starts where the system was at the
+    // particle's birth. In local space this isn't needed, because there the particles move along with the
+    // system.
+    if (!bLocalSpace)
+        Point += (EmitLocation - Location) * (1 - Part);
+
+    UParticle Particle(Point, Direction * Params.LaunchSpeed);
+    if (bInheritVelocity && Owner)
+        Particle.Velocity += Owner->Velocity;
+    Particle.Lifetime = Params.Lifetime;
+    InitLook(Particle, Params, SizeChangeStart);
+    if (ParticleKind == KIND_Turned)
+        Particle.Angle = appFrand() * 6.2831855f;
+    return Particle;
+}
+
 INT AParticleFX::EmitParticles(FLOAT DeltaTime)
 {
     guard(AParticleFX::EmitParticles);
@@ -199,44 +279,15 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     UMesh* OwnerMesh = EmitShape == EMIT_Mesh && Owner ? Owner->Mesh : nullptr;
     if (!OwnerMesh && EmitPath && EmitPath->Points.Num() < 2)
         return 0;
-
-    EmitTimer += DeltaTime;
-    const FVector ToEmitLocation = EmitLocation - Location;
-    FLOAT Due = GetDueCount(ToEmitLocation);
-    if (Due <= 0)
-        EmitTimer = 0;
-    else
-        Due += EmitRemainder;
-
-    // The new particles are born one after the other, in a period that usually covers the whole time step.
-    // BirthPeriod is the duration of this period, and OldestAge the time from its start until now. The period
-    // ends earlier if the system reaches its total number of particles. It starts later if the first
-    // particles would be dead by now.
-    FLOAT OldestAge = DeltaTime, BirthPeriod = DeltaTime;
-    const INT NumLeft = TotalParticles - EmittedCount;
-    if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(NumLeft))
-    {
-        BirthPeriod *= FLOAT(NumLeft) / Due;
-        Due = FLOAT(NumLeft);
-    }
-    const INT NumDue = appTrunc(Due);
-    if (NumDue <= 0)
+    const FBirths Births = GetBirths(DeltaTime);
+    if (Births.NumDue <= 0)
     {
         if (EmitShape != EMIT_Path)
             EmitLocation = Location;
         return 0;
     }
-    // Leaves out the oldest of the new particles if they would be dead by now, because the last update was
-    // long ago.
-    if (OldestAge > MaxLifetime())
-    {
-        const FLOAT Later = Max(MaxLifetime() - OldestAge + BirthPeriod, 0.f);
-        Due *= Later / BirthPeriod;
-        BirthPeriod = Later;
-        OldestAge = MaxLifetime();
-    }
-    INT Count = appTrunc(Due);
-    EmitRemainder = Due - FLOAT(Count);
+    INT Count = appTrunc(Births.Num);
+    EmitRemainder = Births.Num - FLOAT(Count);
     // maximum number of particles in any system, because script can set any emission rate
     constexpr INT MostParticles = 20000;
     const INT Limit = MaxParticles > 0 ? Min(MaxParticles, MostParticles) : MostParticles;
@@ -244,12 +295,12 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     for (INT i = ParticleList->Num() - Limit + Count; i > 0; i--)
         ParticleList->RemoveFirst();
 
-    std::vector<FVector> Points;
+    std::vector<FVector> MeshPoints;
     if (OwnerMesh && Count)
     {
         // Script can run while the mesh is posed, so the system may be destroyed afterwards.
-        Points = GetMeshPoints(Owner, OwnerMesh);
-        if (bDeleteMe || !ParticleList || !OwnerMesh->GetNumTris())
+        MeshPoints = GetMeshPoints(Owner, OwnerMesh);
+        if (bDeleteMe || !ParticleList || MeshPoints.empty() || !OwnerMesh->GetNumTris())
             return 0;
     }
     // Detail indices for consecutive particles. Low detail hides particles by their index; this order spreads
@@ -264,45 +315,11 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         FParams Params;
         Source->GetParams(Params);
         const FLOAT Part =
-            EmitShape == EMIT_Path ? FLOAT(i + 1) / Due : (FLOAT(i) + appFrand()) / FLOAT(Count);
-        FLOAT Age = OldestAge - Part * BirthPeriod;
+            EmitShape == EMIT_Path ? FLOAT(i + 1) / Births.Num : (FLOAT(i) + appFrand()) / FLOAT(Count);
+        FLOAT Age = Births.OldestAge - Part * Births.Period;
         if (Age >= Params.Lifetime)
             continue;
-
-        FVector Point = Location, Direction;
-        if (!Points.empty())
-        {
-            INT Corners[3];
-            OwnerMesh->GetTriVerts(appRandRange(0, OwnerMesh->GetNumTris() - 1), Corners);
-            const FVector &A = Points[Corners[0]], &B = Points[Corners[1]], &C = Points[Corners[2]];
-            const FLOAT Along = appFrand(), Across = appFrand();
-            Point = A * (1 - Along) + (B * (1 - Across) + C * Across) * Along;
-            Direction = ((B - A) ^ (C - A)).SafeNormal();
-        }
-        else
-        {
-            if (EmitPath)
-                Point = GetPathPoint(Part);
-            Direction = GetLaunchDirection(Params);
-        }
-        FVector Offset;
-        Offset.Z = appFrand(-0.5f * Params.VolumeHeight, 0.5f * Params.VolumeHeight);
-        Offset.Y = appFrand(-0.5f * Params.VolumeWidth, 0.5f * Params.VolumeWidth);
-        Offset.X = appFrand(-0.5f * Params.VolumeDepth, 0.5f * Params.VolumeDepth);
-        Point += Offset.TransformVectorBy(Facing);
-        // The system may have moved during the time step, so each particle starts where the system was at the
-        // particle's birth. In local space this isn't needed, because there the particles move along with the
-        // system.
-        if (!bLocalSpace)
-            Point += ToEmitLocation * (1 - Part);
-
-        UParticle Particle(Point, Direction * Params.LaunchSpeed);
-        if (bInheritVelocity && Owner)
-            Particle.Velocity += Owner->Velocity;
-        Particle.Lifetime = Params.Lifetime;
-        InitLook(Particle, Params, SizeChangeStart);
-        if (ParticleKind == KIND_Turned)
-            Particle.Angle = appFrand() * 6.2831855f;
+        UParticle Particle = MakeParticle(Params, Part, Facing, OwnerMesh, MeshPoints.data());
         while (Age > 0)
         {
             const FLOAT Step = GetStep(Age);
@@ -316,9 +333,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     }
     EmitTimer = 0;
     EmitLocation = Location;
-    // EmittedCount also includes particles that weren't created, because they would have died before this
-    // update. That happens if the last update was longer ago than a particle lives.
-    EmittedCount += NumDue;
+    EmittedCount += Births.NumDue;
     GStat.Counters[STAT_EmittedParticles] += Count;
     return Count;
     unguard;
@@ -331,7 +346,7 @@ bool AParticleFX::AddParticle(INT Id, const FVector& Point, const FParams* Param
     guard(AParticleFX::AddParticle);
     if (!Params || !ParticleList)
         return false;
-    UParticle Particle(Point, GetLaunchDirection(*Params) * Params->LaunchSpeed);
+    UParticle Particle(Point, GetLaunchDirection(*Params, GMath.UnitCoords * Rotation) * Params->LaunchSpeed);
     Particle.Id = Id;
     Particle.Lifetime = Params->Lifetime;
     InitLook(Particle, *Params, 0);
