@@ -189,9 +189,11 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     inline Type TClass::NativeBody<&TClass::exec##Name> Parms;                                               \
     void TClass::exec##Name(FFrame& Stack, void* Result)                                                     \
     {                                                                                                        \
+        guardtext(#TClass "::exec" #Name);                                                                   \
         RunNative<ENativeForm::Form>(                                                                        \
             this, Stack, Result,                                                                             \
             static_cast<Type(TClass::*) Parms>(&TClass::NativeBody<&TClass::exec##Name>));                   \
+        KV_UNGUARD(appUnwindCall(Stack));                                                                    \
     }                                                                                                        \
     template<>                                                                                               \
     inline Type TClass::NativeBody<&TClass::exec##Name> Parms

@@ -57,6 +57,9 @@ CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 // for one index, only the first one counts.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
+// Adds to the error history where script has called a native function.
+CORE_API void appUnwindCall(const FFrame& Stack);
+
 // TNativeFunc turns an exec member function into a plain function. Script can call a native function on any
 // object, so the plain function first checks the object's class. If it is the wrong one, appFailNative
 // reports the error.

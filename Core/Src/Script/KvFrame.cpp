@@ -56,10 +56,21 @@ void FFrame::FinishParms()
 
 // ---- Error messages and frame descriptions -----------------------------------------------------------------
 
+static INT GetOffset(const FFrame& Stack)
+{
+    return Stack.Code ? INT(Stack.Code - Stack.Node->Script.GetData()) : 0;
+}
+
+void appUnwindCall(const FFrame& Stack)
+{
+    appUnwindf(TEXT("(%s @ %s : %04X)"), Stack.Object->GetFullName(), Stack.Node->GetFullName(),
+               GetOffset(Stack));
+}
+
 void FFrame::Serialize(const TCHAR* Text, EName Event)
 {
     static constexpr const TCHAR* Format = TEXT("%s (%s:%04X) %s");
-    const INT Offset = Code ? INT(Code - Node->Script.GetData()) : 0;
+    const INT Offset = GetOffset(*this);
     if (Event == NAME_Critical || GIsStrict)
         GError->Logf(Format, Object->GetFullName(), Node->GetFullName(), Offset, Text);
     else

@@ -134,8 +134,11 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
 
     // The native function Find returns a package. Here its result goes to the script variable Other, which
     // can contain only classes. The call must fail with an error, and leave Other unchanged.
+    GErrorHist[0] = 0;
     const std::string Error = Fatal([&] { Find(Int(2), TEXT("Other")); });
     EXPECT_THAT(Error, testing::HasSubstr("Package Transient where Class belongs"));
+    EXPECT_THAT(appToUtf8(GErrorHist),
+                testing::HasSubstr("UEveryRow::execFind <- (Script TestPackage.Script0 @ Function "));
     EXPECT_EQ(Field<UObject*>(Object, TEXT("Other")), nullptr);
 
     Object->Lines.AddItem(TEXT("one"));
