@@ -247,8 +247,10 @@ static void ReadServerLine(UEngine* Engine, const TCHAR* Text)
     if (!ParseCommand(&Text, TEXT("FAILURE")))
         return;
     checktext(Engine->Client->Viewports.Num(), "Engine->Client->Viewports.Num()");
-    Engine->SetClientTravel(Engine->Client->Viewports(0), TEXT("?failed?reason=ServerEnded"), 0,
-                            TRAVEL_Absolute);
+    // Other reasons are those of a server that refuses the player at the end of his login, such as a lack of room.
+    const TCHAR* URL =
+        appStrcmp(Text, SERVER_ENDED) == 0 ? TEXT("?failed?reason=ServerEnded") : TEXT("?failed");
+    Engine->SetClientTravel(Engine->Client->Viewports(0), URL, 0, TRAVEL_Absolute);
 }
 
 void ULevel::NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text)

@@ -25,7 +25,7 @@ void DismissGuests(const UNetDriver* Driver)
         return;
     for (UNetConnection* Guest : Driver->ClientConnections)
     {
-        Guest->Log(TEXT("FAILURE The server has ended"));
+        Guest->Logf(TEXT("FAILURE %s"), SERVER_ENDED);
         RefuseLogin(Guest);
     }
 }

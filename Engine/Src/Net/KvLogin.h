@@ -14,6 +14,9 @@ void CloseControlChannel(UNetConnection* Connection);
 // Refuses a client's login, and closes its control channel.
 void RefuseLogin(UNetConnection* Connection);
 
+// The reason that DismissGuests gives to the guests
+constexpr const TCHAR* SERVER_ENDED = TEXT("The server has ended");
+
 // Tells a server's guests that it ends. Without that, guests who are still logging in would try again (CanLogInAgain).
 void DismissGuests(const UNetDriver* Driver);
 

@@ -687,6 +687,27 @@ TEST_F(FLoginTest, APasswordAppliesToRulesThatHaveSavedTheirSettings)
         1);
 }
 
+// A server can also refuse a guest who has loaded its map already.
+TEST_F(FLoginTest, AGuestReadsThatTheServerHasEndedOnlyIfItHas)
+{
+    Play(u"Cellar",
+         [this]
+         {
+             for (const auto& [Line, Message] :
+                  {std::pair(TEXT("FAILURE There is no free place to start at"),
+                             TEXT("The connection failed")),
+                   std::pair(TEXT("FAILURE The server has ended"), TEXT("The server has ended"))})
+             {
+                 Game->Exec(TEXT("open Cellar"));
+                 UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(Game->GLevel);
+                 Game->GLevel->NotifyReceivedText(Driver->ServerConnection, Line);
+                 delete Driver;
+                 Tick(2);
+                 EXPECT_EQ(Viewport->Actor->ProgressLines[0], Message);
+             }
+         });
+}
+
 // When a server changes its map, its guests wait in the entry level. Only those who can't return need its
 // advice.
 TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
