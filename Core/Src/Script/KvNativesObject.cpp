@@ -142,8 +142,13 @@ KV_FUNCTION(void, UObject, SetPropertyText,
         return;
     BYTE* Value = reinterpret_cast<BYTE*>(this) + Property->Offset;
     const FString Fault = appReadTypedValue(Property, PropValue, Value);
+    if (!Fault)
+        return;
     // A text that only begins with a value sets it, too: "2.500000", the text of a float, sets an int to 2.
-    if (Fault && !Property->ImportText(*PropValue, Value, PORT_Localized))
+    FValueCopy New(Property, Value);
+    if (Property->ImportText(*PropValue, New.Get(), PORT_Localized))
+        Property->CopySingleValue(Value, New.Get());
+    else
         GLog->Log(NAME_ScriptWarning, *Fault);
 }
 

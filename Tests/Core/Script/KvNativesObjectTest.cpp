@@ -133,6 +133,7 @@ TEST_F(FObjectNativesTest, PropertiesByName)
     // A menu may pass on what the user has typed.
     EXPECT_EQ(Set(TEXT("Weight"), TEXT("0,5")), "0.5");
     EXPECT_EQ(Set(TEXT("Hinge"), TEXT("(X=1, Y = 2)")), "(X=1,Y=2)");
+    EXPECT_EQ(Set(TEXT("Hinge"), TEXT("(X=3")), "(X=1,Y=2)"); // a refused text changes nothing
     EXPECT_EQ(Set(TEXT("Text"), TEXT(" a, b")), " a, b");
 }
 
