@@ -257,6 +257,9 @@ TEST_F(FCanvasTest, TheMenuShowsTheTaskOfTheGameThatRuns)
              FString Error;
              Game->Browse(FURL(nullptr, TEXT("Wyldmoor?Game=VGame.BeaconQuest"), TRAVEL_Absolute), nullptr, Error);
              EXPECT_GT(ShowMenu().Bottom, WithoutTask.Bottom);
+             Field<FString>(Field<UObject*>(Viewport->Actor, TEXT("GameReplicationInfo")),
+                            TEXT("GameClass")) = TEXT("");
+             EXPECT_GT(ShowMenu().Bottom, WithoutTask.Bottom); // as in a game that was saved earlier
          });
 }
 
