@@ -25,12 +25,15 @@ static void ForEachDefault(F Action)
 
 static void UpdateGamePassword(UBOOL IsHidden)
 {
-    SetConfig(AGameInfo::StaticClass(), TEXT("GamePassword"), !IsHidden);
+    const TCHAR* Key = TEXT("GamePassword");
+    SetConfig(AGameInfo::StaticClass(), Key, !IsHidden);
     FString Password;
+    // Without a password for all rules, one in the section of some rules still counts for these, as earlier.
     ForEachDefault<AGameInfo>(
         [&](AGameInfo* Default)
         {
-            if (FindClassSetting(AGameInfo::StaticClass(), TEXT("GamePassword"), Password))
+            if ((FindClassSetting(AGameInfo::StaticClass(), Key, Password) && Password.Len()) ||
+                FindClassSetting(Default->GetClass(), Key, Password))
                 Default->GamePassword = IsHidden ? FString() : Password;
         });
     for (FObjectCursor It(AGameInfo::StaticClass()); It && IsHidden; ++It)

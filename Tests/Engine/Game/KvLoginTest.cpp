@@ -680,9 +680,14 @@ TEST_F(FLoginTest, APasswordAppliesToRulesThatHaveSavedTheirSettings)
         [&]
         {
             Game->GLevel->GetLevelInfo()->Game->SaveConfig();
-            GConfig->SetString(TEXT("Engine.GameInfo"), TEXT("GamePassword"), TEXT("Sesame"));
-            Game->Exec(TEXT("open Cellar"));
-            EXPECT_EQ(Game->GLevel->GetLevelInfo()->Game->GamePassword, TEXT("Sesame"));
+            // Hosts could also write it into the section of their rules.
+            for (const auto& [Section, Password] : {std::pair(TEXT("VGame.BeaconQuest"), TEXT("Mellon")),
+                                                    std::pair(TEXT("Engine.GameInfo"), TEXT("Sesame"))})
+            {
+                GConfig->SetString(Section, TEXT("GamePassword"), Password);
+                Game->Exec(TEXT("open Cellar"));
+                EXPECT_EQ(Game->GLevel->GetLevelInfo()->Game->GamePassword, Password);
+            }
         },
         1);
 }
