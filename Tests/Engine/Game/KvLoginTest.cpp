@@ -799,8 +799,7 @@ TEST_F(FGameTest, NewPlayersReadOnlyWhatHelpsThem)
              const auto Greet = [&]
              {
                  AGameInfo* Rules = Game->GLevel->GetLevelInfo()->Game;
-                 Viewport->Actor->Weapon = nullptr; // as if he had just come
-                 Rules->eventAcceptInventory(Viewport->Actor);
+                 Field<DWORD>(Viewport->Actor, TEXT("bIsGreeted")) = 0; // as if he had just come
                  Rules->eventPostLogin(Viewport->Actor);
                  return appToUtf8(*Viewport->Console->Lines[Viewport->Console->NewestLine]);
              };

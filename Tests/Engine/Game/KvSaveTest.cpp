@@ -129,6 +129,29 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
          });
 }
 
+// The rules can name no first weapon.
+TEST_F(FSaveTest, WhoCarriesNothingIsGreetedOnlyOnce)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             AGameInfo* Rules = Game->GLevel->GetLevelInfo()->Game;
+             for (UObject* Each : {static_cast<UObject*>(Rules), Rules->GetClass()->GetDefaultObject()})
+                 Field<UObject*>(Each, TEXT("FirstWeapon")) = nullptr;
+             while (Viewport->Actor->Inventory)
+                 Game->GLevel->DestroyActor(Viewport->Actor->Inventory);
+             const INT NewestLine = Viewport->Console->NewestLine;
+             Game->SaveGame(3);
+             Viewport->Exec(TEXT("LOADGAME 3"));
+             Tick(20);
+             EXPECT_EQ(CountItems(), 0);
+             Travel(TEXT("Cellar"));
+             EXPECT_EQ(GetMap(), TEXT("Cellar"));
+             EXPECT_EQ(CountItems(), 0);
+             EXPECT_EQ(Viewport->Console->NewestLine, NewestLine);
+         });
+}
+
 // A player gets to the entry level when a demo or a connection ends. There, he can load a saved game or begin a
 // new one.
 TEST_F(FSaveTest, TheEntryLevelLoadsAGameOnlyWhenAsked)
