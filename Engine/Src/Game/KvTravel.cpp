@@ -288,7 +288,9 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         const INT Depth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
         if (Depth < 1)
             return 0;
-        URL = FURL(&URL, *(GetStackName(Depth - 1) + TEXT("?pop#") + URL.Portal), TRAVEL_Partial);
+        const FString Portal = URL.Portal; // an address that is the path of a file has none
+        URL = FURL(&URL, *(GetStackName(Depth - 1) + TEXT("?pop")), TRAVEL_Partial);
+        URL.Portal = Portal;
     }
     // At the program's start, in the entry level, in a server's level and in a demo, there is no current game. So this
     // begins a new one, in which nothing has happened yet.

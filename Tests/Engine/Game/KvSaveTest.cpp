@@ -459,6 +459,7 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
              Travel(TEXT("?pop#FromCellar"));
              const INT NumItems = CountItems();
              const FVector Arrival = Viewport->Actor->Location;
+             EXPECT_LT((Arrival - Find(TEXT("StartAgain"))->Location).Size2D(), 2);
              Game->SaveGame(0);
              for (INT i = 0; i < 2; i++)
              {
