@@ -20,16 +20,13 @@ static UBOOL IsOutOfDate(const UClass* Class)
     return 1;
 }
 
-static TArray<UPackage*> FindPackages(UBOOL bAll)
+static TArray<UPackage*> FindChangedPackages()
 {
-    const FScriptPackages Packages;
-    if (bAll)
-        return Packages.GetAll();
     TArray<UPackage*> Changed;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (const UClass* Class = static_cast<UClass*>(*It); Class->ScriptText && IsOutOfDate(Class))
             Changed.AddUnique(Class->GetOuterUPackage());
-    return Packages.GetAffected(Changed);
+    return FScriptPackages().GetAffected(Changed);
 }
 
 // ---- Compiling ---------------------------------------------------------------------------------------------
@@ -228,8 +225,8 @@ static FString DescribeSuccess(const FOutcome& Outcome, const TArray<UPackage*>&
 
 // ---- Compile command ---------------------------------------------------------------------------------------
 
-// Marks packages as unsaved. Unless Keep is called, the destructor removes the mark from packages that were
-// unchanged before.
+// Marks packages as unsaved. The destructor removes the mark from packages that were unchanged before, except those for
+// which Keep was called.
 class FMadePackages
 {
 public:
@@ -246,7 +243,7 @@ public:
         for (UPackage* Package : Unchanged)
             Package->PackageFlags &= ~PKG_Edited;
     }
-    void Keep() { Unchanged.Empty(); }
+    void Keep(UPackage* Package) { Unchanged.RemoveItem(Package); }
 
 private:
     TArray<UPackage*> Unchanged;
@@ -263,7 +260,8 @@ void FScripts::Make(UBOOL bAll)
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadFully(Package);
-    const TArray<UPackage*> Packages = FindPackages(bAll);
+    const TArray<UPackage*> Changed = FindChangedPackages(),
+                            Packages = bAll ? FScriptPackages().GetAll() : Changed;
     if (!Packages.Num())
     {
         Results = TEXT("No script has changed.");
@@ -282,11 +280,13 @@ void FScripts::Make(UBOOL bAll)
         Results += Mistake + TEXT("\r\n");
     if (!Mistakes.Num())
     {
-        Made.Keep();
         // Compiling may have unloaded the level, which writes an automatic copy of the packages with their old
         // classes. This makes the next copy include the new ones.
-        for (UPackage* Package : Packages)
+        for (UPackage* Package : Changed)
+        {
+            Made.Keep(Package);
             Editor.NotePackageChange(Package);
+        }
         Light.Finish();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);

@@ -232,8 +232,9 @@ TEST_F(FScriptsTest, ADefaultValueMayReferToAPackageThatIsCompiledLater)
 
 TEST_F(FScriptsTest, CompilingAgainMakesTheSame)
 {
-    Run(TEXT(
-        "SCRIPT MAKE ALL; SCRIPT MAKE ALL; OBJ SAVEPACKAGE PACKAGE=Engine; OBJ SAVEPACKAGE PACKAGE=VGame"));
+    Run(TEXT("SCRIPT MAKE ALL; SCRIPT MAKE ALL"));
+    EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Engine; OBJ SAVEPACKAGE PACKAGE=VGame"));
     EXPECT_TRUE(IsAsBuilt("Engine.kv"));
     EXPECT_TRUE(IsAsBuilt("VGame.kv"));
 }
