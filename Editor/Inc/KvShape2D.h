@@ -62,7 +62,7 @@ struct EDITOR_API FSegment
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
 
-// A closed outline. Each corner is stored in two sides, with the same position and selection flag. The sides
+// An outline, which should be closed. Each corner is stored in two sides, with the same position and selection flag. The sides
 // may be in any order.
 //
 // The function Tesselate divides the outline into triangles. It begins with the outline's edges, in

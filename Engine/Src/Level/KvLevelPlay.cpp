@@ -104,6 +104,9 @@ void ULevel::BeginPlay(const FString& Options)
     if (Info->bPlayStarted)
     {
         TimeSeconds = FTime(Info->LevelSeconds);
+        for (AActor* Actor : Actors)
+            if (Actor)
+                SetActorZone(Actor, 1); // in a damaged saved game, actors can have zones that don't exist
         return;
     }
     TimeSeconds = FTime(0);
