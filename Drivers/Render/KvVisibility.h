@@ -67,7 +67,7 @@ public:
     void Walk(const FDraw& Draw) { WalkNode(Model.Nodes.Num() ? 0 : INDEX_NONE, Draw); }
 
     // Functions that tell what is visible. Call them only after the BSP tree was traversed.
-    UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> iZone & 1; }
+    UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> (iZone % MAX_ZONES) & 1; }
     UBOOL IsInView(const FBox& Box) const;
     UBOOL TouchesSeenZone(const FBox& Box, INT iNode = 0) const; // tests the part of the BSP tree at iNode
     FViewRect GetRect(const FSeenPolygon& Seen) const;
