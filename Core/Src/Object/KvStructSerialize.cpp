@@ -65,13 +65,13 @@ static void PreloadFields(UStruct* Struct, FArchive& Ar)
     // again, the list has no end. Mark moves to the current field whenever Count is a power of two. So it
     // gets into the cycle at some point, and then stays there long enough for the loop to come round.
     UField* Mark = nullptr;
-    INT Count = 0;
+    DWORD Count = 1;
     for (UField* Field = Struct->Children; Field; Field = Field->Next, Count++)
     {
         Ar.Preload(Field);
         if (Field == Mark || Field->GetOuter() != Struct)
             appThrowf(TEXT("The fields of %s are mixed up"), Struct->GetFullName());
-        if ((Count & (Count - 1)) == 0)
+        if (std::has_single_bit(Count))
             Mark = Field;
     }
 }

@@ -129,7 +129,7 @@ static INT GetSide(const TCHAR* Parms, const TCHAR* Key)
 {
     INT Size = 0;
     Parse(Parms, Key, Size);
-    if (Size < 1 || Size > 1 << MAX_TEXTURE_BITS || (Size & (Size - 1)))
+    if (Size < 1 || Size > 1 << MAX_TEXTURE_BITS || !std::has_single_bit(DWORD(Size)))
         appThrowf(TEXT("%s%i is no side of a texture: powers of two up to %i are"), Key, Size,
                   1 << MAX_TEXTURE_BITS);
     return Size;

@@ -11,14 +11,9 @@ static DWORD ReadNumber(const BYTE* Address, INT ByteCount)
     return Result;
 }
 
-static UBOOL IsPowerOfTwo(INT Size)
+static FPictureData MakePicture(DWORD USize, DWORD VSize, ETextureFormat Format)
 {
-    return Size > 0 && !(Size & (Size - 1));
-}
-
-static FPictureData MakePicture(INT USize, INT VSize, ETextureFormat Format)
-{
-    if (!IsPowerOfTwo(USize) || !IsPowerOfTwo(VSize))
+    if (!std::has_single_bit(USize) || !std::has_single_bit(VSize))
         appThrowf(TEXT("Texture dimensions are not powers of two"));
     if (USize > 1 << MAX_TEXTURE_BITS || VSize > 1 << MAX_TEXTURE_BITS)
         appThrowf(TEXT("Textures can't be larger than %i x %i"), 1 << MAX_TEXTURE_BITS,
