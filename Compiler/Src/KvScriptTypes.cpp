@@ -2,26 +2,14 @@
 
 #include <array>
 #include <string_view>
+#include "KvAssembler.h"
 #include "KvScriptTypes.h"
-
-static constexpr const TCHAR* KindNames[] = {TEXT("nothing"), TEXT("byte"),   TEXT("int"),
-                                             TEXT("float"),   TEXT("bool"),   TEXT("name"),
-                                             TEXT("string"),  TEXT("object"), TEXT("struct")};
 
 UClass* GetPropertyClass(ETypeKind Kind)
 {
-    static UClass* const Classes[TYPE_Max] = {
-        nullptr, // TYPE_None has no property class
-        UByteProperty::StaticClass(),
-        UIntProperty::StaticClass(),
-        UFloatProperty::StaticClass(),
-        UBoolProperty::StaticClass(),
-        UNameProperty::StaticClass(),
-        UStrProperty::StaticClass(),
-        UObjectProperty::StaticClass(),
-        UStructProperty::StaticClass(),
-    };
-    return Classes[Kind];
+    return Kind == TYPE_Object   ? UObjectProperty::StaticClass()
+           : Kind == TYPE_Struct ? UStructProperty::StaticClass()
+                                 : BuiltInTypes[Kind - TYPE_Byte].Class;
 }
 
 FType::FType(const UProperty* Property)
@@ -66,9 +54,10 @@ UBOOL FType::IsSame(const FType& Other) const
 
 FString FType::Describe() const
 {
-    FString Name = Kind == TYPE_Object && !TypeObject           ? TEXT("none")
+    FString Name = Kind == TYPE_None                            ? TEXT("nothing")
+                   : Kind == TYPE_Object && !TypeObject         ? TEXT("none")
                    : Kind == TYPE_Object || Kind == TYPE_Struct ? TypeObject->GetName()
-                                                                : KindNames[Kind];
+                                                                : BuiltInTypes[Kind - TYPE_Byte].Word;
     if (IsClass())
         Name = MetaClass && MetaClass != UObject::StaticClass()
                    ? FString::Printf(TEXT("class<%s>"), MetaClass->GetName())
@@ -95,15 +84,9 @@ UBOOL IsActor(UClass* Class)
 
 ETypeKind FindBuiltInType(FName Word)
 {
-    static constexpr struct
-    {
-        EName Word;
-        ETypeKind Kind;
-    } Types[] = {{NAME_Byte, TYPE_Byte}, {NAME_Int, TYPE_Int},   {NAME_Float, TYPE_Float},
-                 {NAME_Bool, TYPE_Bool}, {NAME_Name, TYPE_Name}, {NAME_String, TYPE_String}};
-    for (const auto& Type : Types)
-        if (Word == Type.Word)
-            return Type.Kind;
+    for (size_t i = 0; i < std::size(BuiltInTypes); i++)
+        if (appStricmp(*Word, BuiltInTypes[i].Word) == 0)
+            return ETypeKind(TYPE_Byte + i);
     return TYPE_None;
 }
 

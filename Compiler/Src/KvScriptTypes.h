@@ -13,7 +13,7 @@ constexpr INT MAX_DIM = 16384; // the largest array size that a package can stor
 enum ETypeKind : BYTE
 {
     TYPE_None, // no value, such as the result of a void function
-    TYPE_Byte,
+    TYPE_Byte, // the BuiltInTypes (KvAssembler.h) begin here, in their order
     TYPE_Int,
     TYPE_Float,
     TYPE_Bool,

@@ -190,6 +190,14 @@ CORE_API FCode Stop();
 // layout.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
+// The types that script knows by a word, such as "int", and the classes of their properties
+struct FBuiltInType
+{
+    const TCHAR* Word;
+    UClass* Class;
+};
+extern CORE_API const FBuiltInType BuiltInTypes[6];
+
 // The type of a property. Class is the class of the property object, such as UIntProperty. TypeObject is the
 // enumeration, struct or class that the property's values belong to, or null.
 struct FPropertyType

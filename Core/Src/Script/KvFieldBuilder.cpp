@@ -146,18 +146,15 @@ static FTypeName TakeType(FDeclaration& Text)
     return Type;
 }
 
+const FBuiltInType BuiltInTypes[] = {
+    {TEXT("byte"), UByteProperty::StaticClass()},   {TEXT("int"), UIntProperty::StaticClass()},
+    {TEXT("float"), UFloatProperty::StaticClass()}, {TEXT("bool"), UBoolProperty::StaticClass()},
+    {TEXT("name"), UNameProperty::StaticClass()},   {TEXT("string"), UStrProperty::StaticClass()},
+};
+
 static FPropertyType FindType(const FTypeName& Type)
 {
-    const struct
-    {
-        const TCHAR* Word;
-        UClass* Class;
-    } Plain[] = {
-        {TEXT("byte"), UByteProperty::StaticClass()}, {TEXT("int"), UIntProperty::StaticClass()},
-        {TEXT("bool"), UBoolProperty::StaticClass()}, {TEXT("float"), UFloatProperty::StaticClass()},
-        {TEXT("name"), UNameProperty::StaticClass()}, {TEXT("string"), UStrProperty::StaticClass()},
-    };
-    for (const auto& [Word, Class] : Plain)
+    for (const auto& [Word, Class] : BuiltInTypes)
         if (Type.Name == Word)
             return {Class};
     if (Type.Name == TEXT("class"))
