@@ -2,14 +2,19 @@
 
 #include "KvTrial.h"
 
-static UBOOL HasMoved(const APawn* Pawn, const FVector& Start, FLOAT MinMove)
-{
-    return (Pawn->Location - Start).SizeSquared() >= MinMove * MinMove;
-}
-
 static void PutAt(APawn* Pawn, const FVector& Point)
 {
     Pawn->XLevel->FarMoveActor(Pawn, Point, 1, 1);
+}
+
+// Ends a step. If the pawn has hardly moved, it is put back if bAdjust is set.
+static INT EndStep(APawn* Pawn, const FVector& Start, FLOAT MinMove, UBOOL bAdjust)
+{
+    if ((Pawn->Location - Start).SizeSquared() >= MinMove * MinMove)
+        return TRIAL_Moved;
+    if (bAdjust)
+        PutAt(Pawn, Start);
+    return TRIAL_Blocked;
 }
 
 // ---- Walking, flying and swimming steps --------------------------------------------------------------------
@@ -41,11 +46,7 @@ INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMov
         PutAt(this, Hit.Time == 1 && !bAdjust ? Spot : Start);
         return TRIAL_NoFloor;
     }
-    if (HasMoved(this, Start, MinMove))
-        return TRIAL_Moved;
-    if (bAdjust)
-        PutAt(this, Start);
-    return TRIAL_Blocked;
+    return EndStep(this, Start, MinMove, bAdjust);
     unguard;
 }
 
@@ -60,11 +61,7 @@ static INT StepOverObstacle(APawn* Pawn, const FVector& Start, const FVector& De
         if (TryMove(Pawn, Rest, Hit, Goal))
             return TRIAL_AtGoal;
     }
-    if (HasMoved(Pawn, Start, MinMove))
-        return TRIAL_Moved;
-    if (bAdjust)
-        PutAt(Pawn, Start);
-    return TRIAL_Blocked;
+    return EndStep(Pawn, Start, MinMove, bAdjust);
 }
 
 INT APawn::flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
