@@ -17,11 +17,7 @@ BENCHMARK(BuildWyldmoor)->Unit(benchmark::kMillisecond);
 
 static void AddFace(TArray<FPoly>& Polys, std::initializer_list<FVector> Corners)
 {
-    FPoly Poly;
-    Poly.Init();
-    for (const FVector& Corner : Corners)
-        Poly.Vertex[Poly.NumVertices++] = Corner;
-    Poly.Base = Poly.Vertex[0];
+    FPoly Poly(Corners);
     Poly.CalcNormal();
     Polys.AddItem(Poly);
 }

@@ -1,15 +1,11 @@
 // Creates the polygons of simple brushes.
 
-#include <algorithm>
 #include "KvLevelBuilder.h"
 
 static FPoly MakePoly(const TArray<FVector>& Corners, UBOOL bReversed)
 {
     checktext(Corners.Num() <= FPoly::MAX_VERTICES, "Corners.Num()<=MAX_VERTICES");
-    FPoly Poly;
-    Poly.Init();
-    Poly.NumVertices = Corners.Num();
-    std::copy(Corners.begin(), Corners.end(), Poly.Vertex);
+    FPoly Poly(Corners);
     if (bReversed)
         Poly.Reverse();
     Poly.Normal = FVector(0.f);

@@ -1,6 +1,7 @@
 #pragma once
 // The polygons of brushes, which the user edits.
 
+#include <span>
 #include "KvEngineTypes.h"
 
 // Properties of polygons. The level builder, collision and the renderer share these bits.
@@ -69,6 +70,7 @@ public:
     INT Spare0, Spare1;
 
     FPoly() {}
+    explicit FPoly(std::span<const FVector> Corners); // the normal isn't computed yet
     void Init();
 
     // The index of the light map of a mover's polygon, or INDEX_NONE. Only movers have their light maps here: those of the

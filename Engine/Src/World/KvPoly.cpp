@@ -17,6 +17,14 @@ void FPoly::Init()
     Spare1 = 0;
 }
 
+FPoly::FPoly(std::span<const FVector> Corners)
+{
+    Init();
+    for (const FVector& Corner : Corners)
+        Vertex[NumVertices++] = Corner;
+    Base = Vertex[0];
+}
+
 // ---- Geometry and validation -------------------------------------------------------------------------------
 
 static void ReverseOrder(FPoly& Poly)

@@ -70,11 +70,7 @@ static TArray<FOutline> Divide(FOutline Outline)
 
 static void AddPoly(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
 {
-    FPoly Poly;
-    Poly.Init();
-    for (const FVector& Corner : Corners)
-        Poly.Vertex[Poly.NumVertices++] = Corner;
-    Poly.Base = Poly.Vertex[0];
+    FPoly Poly(Corners);
     if (!Poly.CalcNormal(1))
         Polys.AddItem(Poly);
 }

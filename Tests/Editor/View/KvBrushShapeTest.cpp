@@ -73,11 +73,7 @@ protected:
         TArray<FPoly> Polys;
         const auto Add = [&](std::initializer_list<FVector> Corners)
         {
-            FPoly Poly;
-            Poly.Init();
-            for (const FVector& Corner : Corners)
-                Poly.Vertex[Poly.NumVertices++] = Corner;
-            Poly.Base = Poly.Vertex[0];
+            FPoly Poly(Corners);
             Poly.Finalize(1);
             Polys.AddItem(Poly);
         };

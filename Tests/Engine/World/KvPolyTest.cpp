@@ -5,11 +5,7 @@ class FPolyTest : public FCoreTest
 protected:
     static FPoly Make(std::initializer_list<FVector> Corners)
     {
-        FPoly Poly;
-        Poly.Init();
-        for (const FVector& Corner : Corners)
-            Poly.Vertex[Poly.NumVertices++] = Corner;
-        Poly.Base = Poly.Vertex[0];
+        FPoly Poly(Corners);
         Poly.CalcNormal(1);
         return Poly;
     }
