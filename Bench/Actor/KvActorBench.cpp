@@ -2,12 +2,11 @@
 // other actors. Compares it with a physics library that moves as many characters in the same hall.
 
 #include <memory>
-#include <benchmark/benchmark.h>
 #include <btBulletDynamicsCommon.h>
 #include <BulletCollision/CollisionDispatch/btGhostObject.h>
 #include <BulletDynamics/Character/btKinematicCharacterController.h>
+#include "../KvRunBenchmarks.h"
 #include "KvBenchEngine.h"
-#include "KvProgram.h"
 #include "KvTestLevel.h"
 
 constexpr INT NumPawns = 200;
@@ -189,12 +188,5 @@ BENCHMARK(MoveCharactersBullet)->Unit(benchmark::kMicrosecond);
 int main(int ArgCount, char** Args)
 {
     GIsClient = GIsServer = GIsScriptable = 1;
-    return RunProgram({.CommandLine = TEXT("bench"),
-                       .Main = [&]
-                       {
-                           UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-                           benchmark::Initialize(&ArgCount, Args);
-                           benchmark::RunSpecifiedBenchmarks();
-                           return 0;
-                       }});
+    return RunBenchmarks(ArgCount, Args, [] { UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal); });
 }

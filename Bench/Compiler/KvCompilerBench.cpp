@@ -1,13 +1,12 @@
 // Measures compiling many copies of the game's classes. The time should grow linearly with the number of
 // copies. Also measures loading the engine's package, compared with reading its file.
 
-#include <benchmark/benchmark.h>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <map>
+#include "../KvRunBenchmarks.h"
 #include "KvCompiler.h"
-#include "KvProgram.h"
 
 TCHAR GPackage[64] = TEXT("CompilerBench");
 
@@ -92,12 +91,5 @@ BENCHMARK(ReadingEngine)->Unit(benchmark::kMillisecond);
 int main(int ArgCount, char** Args)
 {
     GIsClient = GIsServer = GIsEditor = 1;
-    return RunProgram({.CommandLine = TEXT("bench"),
-                       .Main = [&]
-                       {
-                           UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-                           benchmark::Initialize(&ArgCount, Args);
-                           benchmark::RunSpecifiedBenchmarks();
-                           return 0;
-                       }});
+    return RunBenchmarks(ArgCount, Args, [] { UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal); });
 }

@@ -1,11 +1,10 @@
 // Measures how long it takes to add a brush to a level of a thousand brushes and to undo this, compared with
 // building the whole level. Also measures deleting many lights.
 
-#include <benchmark/benchmark.h>
+#include "../KvRunBenchmarks.h"
 #include "KvBenchHall.h"
 #include "KvGrowth.h"
 #include "KvMakeScriptsBench.h"
-#include "KvProgram.h"
 
 static constexpr INT NumPillars = 1023; // the pillars and the hall itself are 1024 brushes
 
@@ -54,15 +53,12 @@ int main(int ArgCount, char** Args)
 {
     GIsClient = GIsServer = GIsEditor = 1;
     MeasureCompilerAlone();
-    return RunProgram({.CommandLine = TEXT("bench"),
-                       .Main = [&]
-                       {
-                           UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-                           GEditor = new (UObject::GetTransientPackage()) UEditorEngine;
-                           GEditor->AddToRoot();
-                           GEditor->Init();
-                           benchmark::Initialize(&ArgCount, Args);
-                           benchmark::RunSpecifiedBenchmarks();
-                           return 0;
-                       }});
+    return RunBenchmarks(ArgCount, Args,
+                         []
+                         {
+                             UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
+                             GEditor = new (UObject::GetTransientPackage()) UEditorEngine;
+                             GEditor->AddToRoot();
+                             GEditor->Init();
+                         });
 }

@@ -1,7 +1,6 @@
 // Measures showing a script with syntax colours. The time should grow linearly with the number of lines.
 
-#include <benchmark/benchmark.h>
-#include "KvProgram.h"
+#include "../KvRunBenchmarks.h"
 #include "Script/KvScriptColors.h"
 #include "Window.h"
 
@@ -33,12 +32,5 @@ BENCHMARK(ShowText)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
 int main(int ArgCount, char** Args)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    return RunProgram({.CommandLine = TEXT("bench"),
-                       .Main = [&]
-                       {
-                           InitWindowing();
-                           benchmark::Initialize(&ArgCount, Args);
-                           benchmark::RunSpecifiedBenchmarks();
-                           return 0;
-                       }});
+    return RunBenchmarks(ArgCount, Args, InitWindowing);
 }
