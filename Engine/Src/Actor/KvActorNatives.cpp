@@ -51,21 +51,14 @@ KV_FUNCTION(UBOOL, AActor, SaveGameExists, ())
 template<class T>
 static void IterateActors(FFrame& Stack, ULevel* Level, UClass* BaseClass, TParmRef<AActor*>& Out, T Matches)
 {
-    INT i = 0;
-    const auto FindNext = [&]() -> AActor*
-    {
-        while (i < Level->Actors.Num())
-            if (AActor* Actor = Level->Actors(i++); Actor && Actor->IsA(BaseClass) && Matches(Actor))
-                return Actor;
-        return nullptr;
-    };
     FIteratorLoop Loop(Stack);
-    while (AActor* Next = FindNext())
-    {
-        Out = Next;
-        if (!Loop.RunBody())
-            return;
-    }
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i); Actor && Actor->IsA(BaseClass) && Matches(Actor))
+        {
+            Out = Actor;
+            if (!Loop.RunBody())
+                return;
+        }
     Out = nullptr;
 }
 
