@@ -1,6 +1,6 @@
 #pragma once
-// Properties: each describes one typed member of a class, a struct or a function, and does everything that
-// depends on the type of its value.
+// Properties: each describes one typed member of a class, a struct or a function, and copies, compares and
+// stores its values. KvTypedValue.h reads what people type, for all types.
 
 #include "KvClass.h"
 
