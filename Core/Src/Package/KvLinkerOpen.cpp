@@ -204,8 +204,8 @@ void ULinkerLoad::CheckTables()
         const FObjectExport& Export = ExportMap(i);
         if (!IsReference(Export.ClassIndex) || !IsClass(Export.ClassIndex) ||
             !IsReference(Export.SuperIndex) || Export.PackageIndex < 0 || !IsReference(Export.PackageIndex) ||
-            Export.SerialSize < 0 || Export.SerialOffset < 0 ||
-            SQWORD(Export.SerialOffset) + Export.SerialSize > TotalSize())
+            (Export.ObjectName == NAME_None && (Export.ObjectFlags & RF_Public)) || Export.SerialSize < 0 ||
+            Export.SerialOffset < 0 || SQWORD(Export.SerialOffset) + Export.SerialSize > TotalSize())
             appThrowf(TEXT("Export %i is damaged"), i);
     }
 
