@@ -80,10 +80,7 @@ static void OpenLogWindow()
 
 static void PrintMessage(const std::string& Text)
 {
-    // If the output is a pipe whose reader has ended, writing to it must not end the server.
-    const auto OldHandler = std::signal(SIGPIPE, SIG_IGN);
     std::fputs((Text + "\n").c_str(), stderr);
-    std::signal(SIGPIPE, OldHandler);
 }
 
 static void PrintServerError()
@@ -135,7 +132,11 @@ static INT Run()
         return 1;
     }
     if (!GIsClient)
+    {
+        // If the output is a pipe whose reader has ended, no message must end the server, nor one of a library.
+        std::signal(SIGPIPE, SIG_IGN);
         WarnWithoutLog();
+    }
     CountRun();
     ShowLogos();
     InitWindowing();

@@ -77,7 +77,8 @@ TEST_F(FLaunchTest, AServerPrintsWhyItCantRun)
     EXPECT_THAT(Run({PROGRAM, "NoSuchMap", "-SERVER", "ABSLOG=/nowhere/log"}).Errors,
                 HasSubstr("can't write its log file /nowhere/log"));
 
-    // Whoever reads the output may end earlier than the server.
+    // Whoever reads the output may end earlier than the server. Without this file, a library prints, too.
+    setenv("FONTCONFIG_FILE", "/nowhere/fonts", 1);
     Run({"sh", "-c", "(" PROGRAM " NoSuchMap -SERVER ABSLOG=/nowhere/log; echo $? >code) 2>&1 | true"});
     EXPECT_EQ(ReadFile("code"), "1\n");
 }
