@@ -170,6 +170,7 @@ TEST_F(FStartupTest, DownloadsGoWhereTheUserCanWrite)
     if (geteuid() == 0)
         Command.insert(Command.begin(), {"setpriv", "--reuid=65534", "--clear-groups"});
     EXPECT_EQ(Run(Command).ExitCode, 0);
+    std::filesystem::permissions(Scratch / "Game", std::filesystem::perms(0755)); // can be deleted again
     EXPECT_THAT(ReadFile(User / "kvcc.log"),
                 testing::HasSubstr("Downloads are stored in " + (Scratch / User / "Cache").string()));
 }
