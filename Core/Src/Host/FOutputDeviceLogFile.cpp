@@ -51,14 +51,14 @@ void FOutputDeviceLogFile::ChooseFilename()
     appStrcat(Filename, TEXT(".log"));
 }
 
-// Unlinks the old log instead of truncating it, because another running instance may still write to it. A
-// device file is left alone.
-static void DeleteOldFile(const TCHAR* Filename)
+// Keeps the old log under another name: it tells why a server crashed that has started anew at once. It isn't
+// copied, because another running instance may still write to it. A device file is left alone.
+static void KeepOldFile(const TCHAR* Filename)
 {
     const std::string Path = appToHostPath(Filename);
     std::error_code Error;
     if (std::filesystem::symlink_status(Path, Error).type() == std::filesystem::file_type::regular)
-        std::filesystem::remove(Path, Error);
+        std::filesystem::rename(Path, Path + ".old", Error);
 }
 
 void FOutputDeviceLogFile::Open()
@@ -68,7 +68,7 @@ void FOutputDeviceLogFile::Open()
         ChooseFilename();
     const DWORD Append = Opened ? DWORD(FILEWRITE_Append) : 0;
     if (!Opened)
-        DeleteOldFile(Filename);
+        KeepOldFile(Filename);
     LogAr =
         GFileManager->CreateFileWriter(Filename, FILEWRITE_AllowRead | FILEWRITE_Unbuffered | Append, GNull);
     if (!LogAr)

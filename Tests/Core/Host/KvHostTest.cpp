@@ -327,6 +327,7 @@ TEST_F(FHostTest, WritesItsLogInPlainLines)
         void Serialize(const TCHAR* Text, EName Event) override { Heard += Event == NAME_Title; }
         INT Heard = 0;
     } Hook;
+    WriteFile(User / "CoreHostTests.log", "Critical: Aborted!");
     Run(
         [&]
         {
@@ -340,6 +341,7 @@ TEST_F(FHostTest, WritesItsLogInPlainLines)
     const std::string Log = ReadFile(User / "CoreHostTests.log");
     EXPECT_THAT(Log, testing::HasSubstr("Log: K\xF6nig \x7F\r\nLog: " + std::string(1016, 'x') + "\r\n"));
     EXPECT_THAT(Log, testing::Not(testing::HasSubstr("title")));
+    EXPECT_EQ(ReadFile(User / "CoreHostTests.log.old"), "Critical: Aborted!") << "that of the last start";
 }
 
 TEST_F(FHostTest, AsksAndShowsProgressWhereThereIsAUser)
