@@ -95,8 +95,13 @@ void UNetDriver::TickDispatch(FLOAT DeltaTime)
     if (ServerConnection)
         return;
     for (INT i = ClientConnections.Num() - 1; i >= 0; i--)
-        if (ClientConnections(i)->State == USOCK_Closed)
-            delete ClientConnections(i);
+        if (UNetConnection* Client = ClientConnections(i); Client->State == USOCK_Closed)
+        {
+            if (Client->Actor && Client->Actor->PlayerReplicationInfo)
+                GLog->Logf(NAME_NetComeGo, TEXT("%s has left"),
+                           *Client->Actor->PlayerReplicationInfo->PlayerName);
+            delete Client;
+        }
     unguard;
 }
 

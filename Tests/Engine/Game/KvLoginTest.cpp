@@ -101,7 +101,7 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
             delete Ann;
         });
     EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
-                Not(HasSubstr("Sesame")));
+                AllOf(HasSubstr("Ann has left"), Not(HasSubstr("Sesame"))));
 }
 
 TEST_F(FLoginTest, TheLogTellsThatAPlayerClassIsMissing)
