@@ -494,6 +494,7 @@ TEST_F(FSampleGameTest, CrawlersAreAsFastOnASlowMachine)
 {
     for (const FLOAT FrameTime : {0.1f, 1 / 60.f})
     {
+        appSRand(1); // on some ways, it turns round more often
         FTestLevel Level(
             Engine, {TEXT("#######"), TEXT("#.....#"), TEXT("#..A..#"), TEXT("#.....#"), TEXT("#######")});
         const AActor* Crawler = Level.Spawn('A', FindClass(TEXT("VGame.Crawler")));
