@@ -20,20 +20,20 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
     const TCHAR* Current = TEXT("None");
     INT Index = 0;
     guard(UStruct::SerializeBin);
-    for (TFieldCursor<UProperty> It(this); It; ++It)
+    for (UProperty* P = PropertyLink; P; P = P->PropertyLinkNext)
     {
-        Current = It->GetName();
+        Current = P->GetName();
         Index = 0;
         if (StoresRandTwice && appStricmp(Current, TEXT("Rand")) == 0)
-            It->SerializeItem(Ar, Data + It->Offset);
-        if (!It->ShouldSerializeValue(Ar))
+            P->SerializeItem(Ar, Data + P->Offset);
+        if (!P->ShouldSerializeValue(Ar))
             continue;
         // Stops at the end of the data: the struct may have gained members after the data was saved. A member
         // that is a struct checks this for its own members, as it may have none that are stored.
         const auto IsMissing = [&]
-        { return Ar.IsLoading() && !It->IsA(UStructProperty::StaticClass()) && Ar.AtEnd(); };
-        for (; Index < It->ArrayDim && !IsMissing(); Index++)
-            It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
+        { return Ar.IsLoading() && P->GetClass() != UStructProperty::StaticClass() && Ar.AtEnd(); };
+        for (; Index < P->ArrayDim && !IsMissing(); Index++)
+            P->SerializeItem(Ar, Data + P->Offset + Index * P->ElementSize);
     }
     unguardf((TEXT("(%s %s[%i])"), GetFullName(), Current, Index));
 }
