@@ -146,11 +146,12 @@ FVector FViewDrawer::GetAmbientOn(const AActor* Actor, const FVector& LitPoint) 
            FVector(FLOAT(Actor->AmbientGlow) / 255.f);
 }
 
-// Returns whether light sources influence an actor's brightness. They don't if the actor darkens what is behind it,
-// such as smoke: in a dark room, its white and thus transparent parts would get dark, too.
+// Returns whether light sources influence an actor's brightness. They don't in wireframe views, or if the actor darkens
+// what is behind it, such as smoke: in a dark room, its white and thus transparent parts would get dark, too.
 UBOOL FViewDrawer::IsLit(const AActor* Actor) const
 {
-    return !Actor->bUnlit && Actor->Style != STYLE_Multiply && Frame.Viewport->Actor->RendMap == VIEW_Lit;
+    return !Actor->bUnlit && Actor->Style != STYLE_Multiply && Frame.Viewport->Actor->RendMap == VIEW_Lit &&
+           !Frame.Viewport->IsWire();
 }
 
 FVector FViewDrawer::GetLightOn(AActor* Actor)

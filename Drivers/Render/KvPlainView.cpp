@@ -100,7 +100,6 @@ void FViewDrawer::DrawOutlines()
     if (ShowFlags & SHOW_Actors)
     {
         Visibility.ShowAllZones();
-        Renderer.Lights.BeginView(Level);
         DrawActors();
         DrawPostponed();
     }
