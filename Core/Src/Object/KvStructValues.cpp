@@ -44,7 +44,7 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
 // this object is recorded for undo before the first reference changes.
 static UObject* CleanedObject = nullptr;
 
-static void CleanReference(UObject*& LinkedObject)
+static inline void CleanReference(UObject*& LinkedObject)
 {
     if (!LinkedObject)
         return;
@@ -84,8 +84,9 @@ static void CleanValue(UProperty* Property, BYTE* Value)
 void UStruct::CleanupDestroyed(BYTE* Data)
 {
     guard(UStruct::CleanupDestroyed);
-    const TScopedValue<UObject*> Scope(
-        CleanedObject, IsA(UClass::StaticClass()) ? reinterpret_cast<UObject*>(Data) : CleanedObject);
+    const TScopedValue<UObject*> Scope(CleanedObject, GetClass() == UClass::StaticClass()
+                                                          ? reinterpret_cast<UObject*>(Data)
+                                                          : CleanedObject);
     for (UObjectProperty* P = RefLink; P && P->GetOuter() != UObject::StaticClass(); P = P->NextReference)
         for (INT i = 0; i < P->ArrayDim; i++)
             CleanReference(reinterpret_cast<UObject**>(Data + P->Offset)[i]);
