@@ -10,14 +10,12 @@
 
 // ---- Packages to compile -----------------------------------------------------------------------------------
 
-// Whether the class's source text has changed since it was compiled. A class's dependency on itself stores
-// the checksum of the compiled text.
+// Whether the class's source text, or that of a class that it uses, has changed since the class was compiled. Its
+// dependencies store the checksums of these texts. One of them is the dependency on itself.
 static UBOOL IsOutOfDate(const UClass* Class)
 {
-    for (const FDependency& Dependency : Class->Dependencies)
-        if (Dependency.Class == Class)
-            return !Dependency.IsUpToDate();
-    return 1;
+    const auto HasChanged = [](const FDependency& Used) { return Used.Class && !Used.IsUpToDate(); };
+    return !Class->Dependencies.Num() || std::ranges::any_of(Class->Dependencies, HasChanged);
 }
 
 static TArray<UPackage*> FindChangedPackages()

@@ -239,6 +239,27 @@ TEST_F(FScriptsTest, CompilingAgainMakesTheSame)
     EXPECT_TRUE(IsAsBuilt("VGame.kv"));
 }
 
+// A new version of a package was installed after the mod that uses it had been compiled.
+TEST_F(FScriptsTest, AModIsCompiledAgainIfAPackageThatItUsesHasChanged)
+{
+    const auto Make = [&](const std::string& Package, const char* Class, const char* Members)
+    {
+        const std::filesystem::path Folder = Scratch / "Script" / Package;
+        std::filesystem::create_directories(Folder);
+        WriteFile(Folder / (std::string(Class) + ".kvc"),
+                  std::string("class ") + Class + " expands Commandlet;\n" + Members);
+        EXPECT_EQ(RunTool("make Script/" + Package), 0);
+    };
+    Make("Basics", "Candle", "static int Light(int Power) { return Power; }\n");
+    Make("Lights", "Lantern", "int Main(string Parms) { return class'Candle'.Light(7); }\n");
+    Make("Basics", "Candle", "static int Light(float Power) { return int(Power); }\n");
+    Run(TEXT("CLASS LOAD FILE=Lights; SCRIPT MAKE ALL"));
+    const TArray<UPackage*> Unsaved = Editor->GetUnsavedPackages();
+    ASSERT_EQ(Unsaved.Num(), 1);
+    Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s"), Unsaved(0)->GetName()));
+    EXPECT_EQ(RunTool("Lights.Lantern"), 7);
+}
+
 // ---- New and deleted classes -------------------------------------------------------------------------------
 
 TEST_F(FScriptsTest, ANewClassIsThereAtOnceAndAtTheNextStart)
