@@ -107,6 +107,7 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         setsid();
         for (const INT Signal : {SIGINT, SIGTERM, SIGHUP})
             signal(Signal, signal(Signal, SIG_IGN));
+        signal(SIGPIPE, SIG_DFL); // servers ignore it, and the new program would inherit this
         // The core blocks these signals. The new program would inherit this, and ignore them.
         sigset_t None;
         sigemptyset(&None);

@@ -1,5 +1,6 @@
 // Starting other programs, loading code modules, and file names in the system's encoding.
 
+#include <csignal>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include "KvCoreTest.h"
@@ -41,6 +42,20 @@ TEST_F(FPlatformTest, StartsProgramsWithTheirArguments)
     EXPECT_EQ(ReadFile("Args"), "-a\nb c\n$(exit)\n../d\n-=e;f\n");
     EXPECT_FALSE(appCreateProc(TEXT("no-such-program"), TEXT("host?Password=secret")));
     EXPECT_EQ(Log.Of(NAME_Log).back(), "CreateProc no-such-program host?Password=***");
+}
+
+// Such as the shell scripts that process a server's statistics
+TEST_F(FPlatformTest, StartedProgramsEndAtABrokenPipeAsUsual)
+{
+    WriteProgram("Tool", "kill -PIPE $$");
+    const auto OldHandler = signal(SIGPIPE, SIG_IGN);
+    void* Process = appCreateProc(*Inside("Tool"), TEXT(""));
+    signal(SIGPIPE, OldHandler);
+    ASSERT_TRUE(Process);
+    INT Code = 0;
+    while (!appGetProcReturnCode(Process, &Code))
+        appSleep(0.01f);
+    EXPECT_EQ(Code, -SIGPIPE);
 }
 
 TEST_F(FPlatformTest, OpensOnlyWebAndMailAddresses)
