@@ -62,8 +62,8 @@ struct EDITOR_API FSegment
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
 
-// An outline, which should be closed. Each corner is stored in two sides, with the same position and selection flag. The sides
-// may be in any order.
+// An outline, which should be closed. Each corner is stored in two sides, with the same position and selection
+// flag. The sides may be in any order.
 //
 // The function Tesselate divides the outline into triangles. It begins with the outline's edges, in
 // counter-clockwise order. For each edge, it looks for a third corner to the left of the edge. It chooses the
