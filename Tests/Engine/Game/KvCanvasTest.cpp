@@ -255,7 +255,8 @@ TEST_F(FCanvasTest, TheMenuShowsTheTaskOfTheGameThatRuns)
              };
              const FArea WithoutTask = ShowMenu();
              FString Error;
-             Game->Browse(FURL(nullptr, TEXT("Wyldmoor?Game=VGame.BeaconQuest"), TRAVEL_Absolute), nullptr, Error);
+             Game->Browse(FURL(nullptr, TEXT("Wyldmoor?Game=VGame.BeaconQuest"), TRAVEL_Absolute), nullptr,
+                          Error);
              EXPECT_GT(ShowMenu().Bottom, WithoutTask.Bottom);
              Field<FString>(Field<UObject*>(Viewport->Actor, TEXT("GameReplicationInfo")),
                             TEXT("GameClass")) = TEXT("");

@@ -129,6 +129,24 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
          });
 }
 
+TEST_F(FSaveTest, ActorsOfADamagedGameFindTheirZones)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             AActor* Lamp = Find(TEXT("Fire"));
+             const FPointRegion Region = Lamp->Region;
+             Lamp->Region = FPointRegion(nullptr, INDEX_NONE, 255);
+             Game->SaveGame(3);
+             Lamp->Region = Region;
+             Viewport->Exec(TEXT("LOADGAME 3"));
+             Tick(20);
+             Lamp = Find(TEXT("Fire"));
+             EXPECT_TRUE(Lamp->Region.Zone);
+             EXPECT_EQ(Lamp->Region.ZoneNumber, Region.ZoneNumber);
+         });
+}
+
 // The rules can name no first weapon.
 TEST_F(FSaveTest, WhoCarriesNothingIsGreetedOnlyOnce)
 {
