@@ -27,7 +27,8 @@ static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
         !Model->Nodes.IsValidIndex(Hit.Item))
         return INDEX_NONE;
     const FPlane& Plane = Model->Nodes(Hit.Item).Plane;
-    if ((Plane | (To - From)) == 0)
+    // If the line begins in solid space, LineCheck reports the tree's root, which can be anywhere.
+    if (Plane.PlaneDot(From) * Plane.PlaneDot(To) >= 0)
         return INDEX_NONE;
     Hit.Location = GetIntersection(Plane, From, To - From);
     Hit.Primitive = Model;

@@ -84,6 +84,13 @@ TEST_F(FDecalTest, AMarkListsTheNodesThatItOverlaps)
     EXPECT_GE(MostNodes, 2u);
 }
 
+TEST_F(FDecalTest, AMarkInAPitDoesNotReachTheFloorAbove)
+{
+    ADecal* Mark = MakeMark(FVector(205, 250, -60), 4); // its square goes on inside the pit's wall
+    Mark->Attach(64, FVector(1, 0, 0));
+    EXPECT_EQ(Mark->SurfList.Num(), 1);
+}
+
 TEST_F(FDecalTest, MarksOnALiftMoveWithIt)
 {
     Level->BrushTracker = GNewBrushTracker(Level.Get());
