@@ -102,6 +102,7 @@ protected:
     [[noreturn]] void FailType(const FToken& Token, const FString& Name, UField* Type) const;
     void FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const;
     [[noreturn]] void FailCall(const FToken& Name) const;
+    [[noreturn]] void FailArgument(const FToken& Name);
     [[noreturn]] void FailMembers(const FType& Owner) const;
     void CheckBaseCall(const FToken& Word) const;
 

@@ -109,8 +109,13 @@ FTypeName FReader::TakeType()
     FTypeName Type;
     INT Depth = 0;
     do
-        Type.Names[Depth++] = &TakeWord(TEXT("a type"));
-    while (Depth < 3 && Accept("<"));
+    {
+        const FToken& Word = TakeWord(TEXT("a type"));
+        Type.Names[Depth++] = &Word;
+        if (Is("<") && Word.Name != NAME_Array && Word.Name != NAME_Class)
+            Text.Fail(Peek(1), TEXT("only class and array have a type behind them%s"),
+                      *GetWordHint(Word.Name));
+    } while (Depth < 3 && Accept("<"));
     if (Depth == 3 && Accept(">>"))
         return Type;
     for (; Depth > 1; Depth--)

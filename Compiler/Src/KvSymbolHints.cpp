@@ -331,6 +331,17 @@ void FExpressionReader::FailCall(const FToken& Name) const
     Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
 }
 
+// Reports an argument of the function Name, which has no parameters, as in "Destroy(Enemy)".
+void FExpressionReader::FailArgument(const FToken& Name)
+{
+    const FToken& Token = Peek();
+    const FType Type = Operand().Type;
+    const UBOOL HasFunction = Type.Kind == TYPE_Object && !Type.IsClass() &&
+                              Context.Symbols.FindFunction(static_cast<UClass*>(Type.TypeObject), Name.Name);
+    Text.Fail(Token, HasFunction ? TEXT("%s takes no values: write %s.%s()") : TEXT("%s takes no values"),
+              *Name.Name, *Quote(Token), *Name.Name);
+}
+
 // Reports the use of a member, as in "N.Length", of a value that has no members.
 void FExpressionReader::FailMembers(const FType& Owner) const
 {

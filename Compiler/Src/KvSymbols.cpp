@@ -260,8 +260,6 @@ FType FSymbols::GetType(const FTokenizedText& Text, const FTypeName& Name, const
             Text.FailUnknown(*Inner, TEXT("there is no class %s"), *Inner->Name);
         return {TYPE_Object, UClass::StaticClass(), MetaClass};
     }
-    if (Inner)
-        Text.Fail(*Inner, TEXT("only class and array have a type behind them%s"), *GetWordHint(Word.Name));
     if (const ETypeKind Kind = FindBuiltInType(Word.Name))
         return Kind;
     UField* Type = FindType(Word.Name, From);

@@ -47,6 +47,7 @@ static constexpr struct
     {TEXT("char"), TEXT("write 'string', or 'byte' for its number")},
     {TEXT("list"), TEXT("write 'array<int>'")},
     {TEXT("ArrayList"), TEXT("write 'array<int>'")},
+    {TEXT("Dictionary"), TEXT("write 'array<Pair>', and declare 'struct Pair { string Key; int Value; }'")},
 
     // Modifiers of other programming languages, and what to write instead
     {TEXT("private"), TEXT("leave it out")},
@@ -136,7 +137,8 @@ static constexpr FSyntaxHint ForAll[] = {
 static constexpr FSyntaxHint ForDeclarations[] = {
     {TEXT("| }"), TEXT("this '}' closes nothing")},
     {TEXT("| ;"), TEXT("leave out this ';'")},
-    {TEXT("| [/@"), TEXT("this means nothing here: leave it out")}, // "[Serializable]", "@Override"
+    {TEXT("| [/@"), // "[Serializable]", "@Override"
+     TEXT("there are no attributes: leave it out, or write a word such as 'config' without brackets")},
     {TEXT("name | :"), TEXT("'%s:' means nothing here: leave it out")},
     {TEXT("... class word ... | any"), TEXT("a text begins with a line such as 'class Hero expands Pawn;'")},
     {TEXT("config | class"), TEXT("'config' needs the name of a settings file, as in 'config(User) class'")},

@@ -349,7 +349,7 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKin
     }
     const INT Count = Function->Parms.Num();
     if (!Is(")") && !Count)
-        Text.Fail(Peek(), TEXT("%s takes no values"), *Name.Name);
+        FailArgument(Name);
     if (!Accept(")"))
         Text.Fail(Peek(), TEXT("%s takes %i value%s, not more"), *Name.Name, Count,
                   Count == 1 ? TEXT("") : TEXT("s"));

@@ -251,6 +251,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"bCollideActors = false; CollisionRadius = 5;",
          "4:1: script can't change bCollideActors: call SetCollision\n"
          "4:25: script can't change CollisionRadius: call SetCollisionSize"},
+        {"Destroy(Other); FRand(6);", "4:9: Destroy takes no values: write Other.Destroy()\n"
+                                      "4:23: FRand takes no values"},
         {"N %= 3; if (N === 3) N = 1; Other->Health = 5;", "4:3: there is no '%=': write 'A = A % B'\n"
                                                            "4:15: there is no '===': write '=='\n"
                                                            "4:34: there is no '->': write '.'"},
@@ -435,8 +437,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"[Range(0, 5)] int X; @Override void F() {} public: int Y; int Z[2] = { 1, 2 }; ;\n#define Z "
          "5\n#include "
          "\"Engine.h\"",
-         "2:1: this means nothing here: leave it out\n"
-         "2:22: this means nothing here: leave it out\n"
+         "2:1: there are no attributes: leave it out, or write a word such as 'config' without brackets\n"
+         "2:22: there are no attributes: leave it out, or write a word such as 'config' without brackets\n"
          "2:44: 'public:' means nothing here: leave it out\n"
          "2:63: the value of a variable stands in 'default { }': Z(0)=...\n"
          "2:80: leave out this ';'\n"
@@ -448,6 +450,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:55: a type has no '*' or '&' behind it: leave it out\n"
          "2:70: a parameter can't be const: leave it out\n"
          "2:91: only class and array have a type behind them: write 'array<int>'"},
+        {"Dictionary<string, int> D;",
+         "2:12: only class and array have a type behind them: write 'array<Pair>', "
+         "and declare 'struct Pair { string Key; int Value; }'"},
         {"void F(void) {} void G(int A, int A) {} struct { int A; } reliable (Role == ROLE_Authority) F;\n"
          "struct Pair { int A; } Pair P; array<int> D; void H() { P = Pair(1, 2); }\ndefault\n{\nD(0)=1\n}",
          "2:6: a function without parameters has empty parentheses: 'F()'\n"
