@@ -322,7 +322,12 @@ UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction A
 {
     guard(UGameEngine::InputEvent);
     if (Key == IK_Delete && Action == IST_Press && GLevel)
+    {
+        constexpr FLOAT Days = 1e6f; // in seconds. Unlike a message with UntilRead, Escape doesn't close it
         GLevel->bFreezeActors = !GLevel->bFreezeActors;
+        SetProgress(LocalizeProgress(TEXT("Frozen"), TEXT("Engine")), TEXT(""),
+                    GLevel->bFreezeActors ? Days : 0);
+    }
     if (InputReplay.Replaying() && !InputReplay.InReplay())
     {
         if (Action == IST_Press)

@@ -97,6 +97,27 @@ TEST_F(FGameTest, OnlyItsLetterAnswersAQuestion)
          });
 }
 
+// Somebody who has pressed Delete by mistake must learn how to play on, even if he presses Escape first.
+TEST_F(FGameTest, AFrozenGameTellsHowToPlayOn)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto IsTold = [&](EInputKey Key)
+             {
+                 Game->InputEvent(Viewport, Key, IST_Press);
+                 TickUnseen(30);
+                 const APlayerPawn* Hero = Viewport->Actor;
+                 return Hero->ProgressExpiry > Hero->Level->LevelSeconds &&
+                        Hero->ProgressLines[0].InStr(TEXT("Delete")) >= 0;
+             };
+             EXPECT_TRUE(IsTold(IK_Delete));
+             EXPECT_TRUE(IsTold(IK_Escape));
+             EXPECT_TRUE(IsTold(IK_Escape));
+             EXPECT_FALSE(IsTold(IK_Delete));
+         });
+}
+
 // The keyboard repeats a key that is held.
 TEST_F(FGameTest, AHeldKeyDeletesTextButOpensTheMenuOnce)
 {
