@@ -360,7 +360,7 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
 // flags.
 void FPackageMaker::Inherit(UClass* Class)
 {
-    constexpr DWORD InheritedFlags = FUNC_Net | FUNC_Reliable | FUNC_Exec;
+    constexpr DWORD InheritedFlags = FUNC_Net | FUNC_Reliable | FUNC_Simulated | FUNC_Exec;
     const auto InheritFlags = [](UState* Owner)
     {
         if (Owner->GetSuperState())

@@ -161,6 +161,20 @@ TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
     EXPECT_EQ(ToServer->OpenChannels.Num(), NumPermanentChannels);
 }
 
+TEST_F(FActorChannelTest, ClientsRunOverridesOfSimulatedFunctions)
+{
+    Start({Runner,
+           TEXT("class Thing expands Actor;\n"
+                "simulated void PostNetBeginPlay() {}\n"),
+           TEXT("class Ball expands Thing;\n"
+                "void PostNetBeginPlay() { Log(\"here\"); }\n")});
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
+    TakeScriptLog();
+    Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Ball")));
+    EXPECT_TRUE(RunUntil([&] { return Count(*ClientLevel, GetClass(TEXT("Ball"))) == 1; }));
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("here"));
+}
+
 // The server sends an actor with bNetTemp in a single message, and never updates it afterwards. If this
 // message gets lost, the server must send it again.
 TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
