@@ -125,17 +125,19 @@ void FActorGroups::SetVisible(const std::vector<FString>& Visible)
     unguard;
 }
 
+void FActorGroups::Create(const FString& Name)
+{
+    std::vector<FString> Visible{Name};
+    for (const FGroup& Group : Groups)
+        if (Group.bVisible && Group.Name != Name)
+            Visible.push_back(Group.Name);
+    SetVisible(Visible);
+    Add(Name);
+}
+
 void FActorGroups::Add(const FString& Name)
 {
     guard(FActorGroups::Add);
-    if (!Find(Name))
-    {
-        Groups.push_back({Name, 1});
-        std::vector<FString> VisibleNames = Split(*Level->GetLevelInfo()->VisibleGroups);
-        std::erase_if(VisibleNames, [&](const FString& Each) { return !Each || Each == Name; });
-        VisibleNames.push_back(Name);
-        StoreVisibleGroups(VisibleNames);
-    }
     for (AActor* Actor : GetActors())
     {
         std::vector<FString> Names = GetGroups(Actor);

@@ -23,8 +23,9 @@ public:
     // Functions that change groups. The caller must have begun an undo step. Only actors whose values change
     // are recorded in it. An actor that joins or leaves a hidden group is hidden or shown accordingly.
     void SetVisible(const std::vector<FString>& Visible); // shows these actor groups and hides all others
-    // Adds the selected actors to a group. If there is no group with this name, creates a visible one.
-    void Add(const FString& Name);
+    // Adds the selected actors to a new group. If there is already a group with this name, shows it.
+    void Create(const FString& Name);
+    void Add(const FString& Name); // adds the selected actors to a group
     void Remove(const FString& Name, UBOOL bSelectedOnly);
     // Renames the group Old to New. If there is already a group with the name New, all actors of Old join it.
     void Rename(const FString& Old, const FString& New);

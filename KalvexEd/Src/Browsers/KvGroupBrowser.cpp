@@ -181,7 +181,7 @@ void WBrowserGroup::NewGroup()
     WDlgGroup Dialog(this);
     if (!Dialog.DoModal(1, Proposed))
         return;
-    Change(TEXT("New Group"), [&](FActorGroups& Groups) { Groups.Add(Dialog.NewName); });
+    Change(TEXT("New Group"), [&](FActorGroups& Groups) { Groups.Create(Dialog.NewName); });
     RefreshAll();
     unguard;
 }

@@ -97,6 +97,14 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             User.Choose(CMD_GroupSelectActors);
             EXPECT_EQ(CountSelected(), 0);
 
+            // A new group with the name of a hidden one shows this group, so the selected actors don't vanish.
+            Select({3});
+            Name(CMD_GroupNew, "Lights");
+            EXPECT_EQ(GetHidden(), "00000");
+            EXPECT_EQ(GetGroup(3), "None,Lights");
+            GEditor->UndoTracker->Undo();
+            EXPECT_EQ(GetHidden(), "11100");
+
             // An actor that is added to a hidden group is hidden, too. Refreshing the browser doesn't show
             // actors that were hidden individually.
             Select({3});
