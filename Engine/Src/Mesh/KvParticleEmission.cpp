@@ -181,20 +181,17 @@ FLOAT AParticleFX::GetDueCount() const
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Segment.Size() * PathSpan / Rate;
 }
 
-// The particles that are born in a time step, one after the other. The period in which this happens usually covers
-// the whole time step.
+// The particles that are born in a time step, one after the other
 struct AParticleFX::FBirths
 {
-    INT NumDue;      // includes particles that would be dead by now, because the last update was long ago
-    FLOAT Num;       // doesn't include them; the fraction is left for the next time step
-    FLOAT OldestAge; // time from the start of the period until now
-    FLOAT Period;    // duration of the period
+    FLOAT Num;    // the fraction is left for the next time step
+    FLOAT Period; // seconds from the start of the time step to the last birth
 };
 
 AParticleFX::FBirths AParticleFX::GetBirths(FLOAT DeltaTime)
 {
     EmitTimer += DeltaTime;
-    FLOAT Num = GetDueCount(), OldestAge = DeltaTime, Period = DeltaTime;
+    FLOAT Num = GetDueCount(), Period = DeltaTime;
     if (Num <= 0)
         EmitTimer = 0;
     else
@@ -206,16 +203,7 @@ AParticleFX::FBirths AParticleFX::GetBirths(FLOAT DeltaTime)
         Period *= NumLeft / Num;
         Num = NumLeft;
     }
-    const INT NumDue = appTrunc(Num);
-    // The period starts later if the first particles would be dead by now.
-    if (OldestAge > MaxLifetime())
-    {
-        const FLOAT Later = Max(MaxLifetime() - OldestAge + Period, 0.f);
-        Num *= Later / Period;
-        Period = Later;
-        OldestAge = MaxLifetime();
-    }
-    return {NumDue, Num, OldestAge, Period};
+    return {Num, Period};
 }
 
 // ---- Emitting particles ------------------------------------------------------------------------------------
@@ -280,18 +268,20 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     if (!OwnerMesh && EmitPath && EmitPath->Points.Num() < 2)
         return 0;
     const FBirths Births = GetBirths(DeltaTime);
-    if (Births.NumDue <= 0)
+    const INT Num = appTrunc(Births.Num);
+    if (Num <= 0)
     {
         if (EmitShape != EMIT_Path)
             EmitLocation = Location;
         return 0;
     }
-    INT Count = appTrunc(Births.Num);
-    EmitRemainder = Births.Num - FLOAT(Count);
+    EmitRemainder = Births.Num - FLOAT(Num);
     // maximum number of particles in any system, because script can set any emission rate
     constexpr INT MostParticles = 20000;
     const INT Limit = MaxParticles > 0 ? Min(MaxParticles, MostParticles) : MostParticles;
-    Count = Min(Count, Limit);
+    // After a long time step, leaves out the first particles, which would be dead by now.
+    const INT NumDead = Max(appTrunc((DeltaTime - MaxLifetime()) / Births.Period * FLOAT(Num)), 0);
+    const INT Count = Clamp(Num - NumDead, 0, Min(Num, Limit));
     for (INT i = ParticleList->Num() - Limit + Count; i > 0; i--)
         ParticleList->RemoveFirst();
 
@@ -310,13 +300,13 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     const AParticleFX* Source = GetSysParams(Buffer);
     const FCoords Facing = GMath.UnitCoords * Rotation;
     const FVector Gravity = GetGravity(), Wind = GetWind();
-    for (INT i = 0; i < Count; i++)
+    for (INT i = Num - Count; i < Num; i++)
     {
         FParams Params;
         Source->GetParams(Params);
         const FLOAT Part =
-            EmitShape == EMIT_Path ? FLOAT(i + 1) / Births.Num : (FLOAT(i) + appFrand()) / FLOAT(Count);
-        FLOAT Age = Births.OldestAge - Part * Births.Period;
+            EmitShape == EMIT_Path ? FLOAT(i + 1) / Births.Num : (FLOAT(i) + appFrand()) / FLOAT(Num);
+        FLOAT Age = DeltaTime - Part * Births.Period;
         if (Age >= Params.Lifetime)
             continue;
         UParticle Particle = MakeParticle(Params, Part, Facing, OwnerMesh, MeshPoints.data());
@@ -333,7 +323,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     }
     EmitTimer = 0;
     EmitLocation = Location;
-    EmittedCount += Births.NumDue;
+    EmittedCount += Num;
     GStat.Counters[STAT_EmittedParticles] += Count;
     return Count;
     unguard;

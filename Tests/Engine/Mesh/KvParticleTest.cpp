@@ -51,6 +51,19 @@ TEST_F(FParticleTest, AFountainIsAsFullAtEveryFrameRate)
     }
 }
 
+// A flame that was carried on while it was hidden burns where it is now, not along the way.
+TEST_F(FParticleTest, AHiddenFlameLeavesNoTrail)
+{
+    AParticleFX* Flame =
+        MakeSystem(TEXT("EmitRate=(Base=50)\nParticleLifetime=(Base=1)\nParticleWidth=(Base=0)\n"
+                        "ParticleHeight=(Base=0)"));
+    RunInView(Flame, 1, 0.1f);
+    Level.Run(10, 0.1f);
+    Level->FarMoveActor(Flame, Flame->Location + FVector(1000, 0, 0));
+    EXPECT_GT(RunInView(Flame, 0.1f, 0.1f).second, 40);
+    EXPECT_GT(Flame->ParticleList->Bounds.Min.X, 850);
+}
+
 // The game may run for days in the same level.
 TEST_F(FParticleTest, AFlameBurnsForDays)
 {
