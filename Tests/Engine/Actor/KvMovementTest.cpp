@@ -345,6 +345,31 @@ TEST_F(FMovementTest, ARideBackGoesOnAfterAPause)
     EXPECT_NEAR(Camera->Location.X, 120, 30);
 }
 
+// The camera turns by 90 degrees in 10 seconds.
+TEST_F(FMovementTest, ASmoothRideTurnsFarEnoughAtEveryFrameRate)
+{
+    AInterpolationPoint* To = nullptr;
+    const auto Prepare = [&](FTestLevel& Level)
+    {
+        Level.Spawn<AInterpolationPoint>(FVector(0, 0, 0))->RotationLag = 0.1f;
+        To = Level.Spawn<AInterpolationPoint>(FVector(1000, 0, 0));
+        To->PointNumber = 1;
+        To->Rotation.Yaw = 16384;
+    };
+    for (const FLOAT Rate : Rates)
+    {
+        FTestLevel Level(Engine, {}, Prepare);
+        AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
+        AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
+        Manager->SetOwner(Camera);
+        Manager->Target = To;
+        Manager->Rate = 0.1f;
+        Camera->bKeyInterpolating = 1;
+        Level.Run(9.9f, 1 / Rate);
+        EXPECT_NEAR(Camera->Rotation.Yaw, 16384, 500) << Rate;
+    }
+}
+
 TEST_F(FMovementTest, ALiftCarriesWhoeverStandsOnIt)
 {
     UClass* Class = MakeClass(TEXT("class Platform expands Mover;\n"
