@@ -40,5 +40,14 @@ TEST_F(FGameTest, TheExamplesOfTheLanguagePageBehaveAsDescribed)
 
              AActor* Lantern = Spawn(TEXT("Shards.Lantern"), FVector(0, 80, 0));
              EXPECT_TRUE(Lantern && Lantern->Mesh);
+
+             AGameInfo* Race = Cast<AGameInfo>(Spawn(TEXT("Shards.Race"), FVector(0, 0, 0)));
+             ASSERT_TRUE(Race);
+             FString Error, FailCode;
+             Race->eventPreLogin(TEXT(""), TEXT(""), Error, FailCode);
+             EXPECT_EQ(Error, TEXT(""));
+             Field<INT>(Race, TEXT("MaxPlayers")) = 1; // the hero is here already
+             Race->eventPreLogin(TEXT(""), TEXT(""), Error, FailCode);
+             EXPECT_NE(Error, TEXT(""));
          });
 }
