@@ -6,21 +6,7 @@
 #include "KvObjectName.h"
 #include "Sound/KvSound.h"
 
-class KV_EXPORT KV_RECORD UPkgCommandlet : public UCommandlet
-{
-    KV_OBJECT_CLASS(UPkgCommandlet, UCommandlet, CLASS_Transient)
-public:
-    void StaticConstructor()
-    {
-        HelpSummary = TEXT("Makes a package of sounds");
-        HelpUsage = TEXT("pkg import sound PACKAGE FOLDER [compress] [lipsync]");
-        // Runs the tool as server, client and editor at once. Some objects are loaded by only one of these
-        // programs, and a tool can save only what it has loaded.
-        bServer = bClient = bEditor = 1;
-    }
-    INT Main(const TCHAR* Parms) override;
-};
-KV_IMPLEMENT_CLASS(UPkgCommandlet)
+KV_MAKER(UPkgCommandlet, "Makes a package of sounds", "pkg import sound PACKAGE FOLDER [compress] [lipsync]")
 
 // Returns the sound files in a folder sorted by name, whatever the file system's order
 static TArray<FString> FindSounds(const FString& Folder)
