@@ -16,10 +16,10 @@ static FLOAT GetOldPoseWeight(const AActor* Actor, UBOOL bBegins, FLOAT LastTwee
     return Actor->TweenSpeed != 0 && Left > 0 ? Clamp((1 - Actor->InstantTween) / Left, 0.f, 1.f) : 0.f;
 }
 
-static UBOOL HasRestarted(const AActor* Actor, FName LastSequence, FLOAT LastPosition)
+static UBOOL HasRestarted(const AActor* Actor, const FAnimState& Last)
 {
-    return Actor->AnimSequence != LastSequence ||
-           (Actor->AnimPosition < LastPosition && !Actor->bAnimLooping);
+    return Actor->AnimSequence != Last.Sequence ||
+           (Actor->AnimPosition < Last.Position && !Actor->bAnimLooping);
 }
 
 static FPlace Blend(const FPlace& Place, const FPlace& Old, FLOAT OldWeight)
@@ -64,23 +64,24 @@ void USkeletalMesh::ExtractRootMotion(const AActor* Owner, CFSkelHeader& OwnPose
 {
     const INT Link = OwnPose.GetLinks()[0];
     const FVector Now = Place.Position;
-    if (HasRestarted(Owner, OwnPose.RootSequence, OwnPose.RootPosition))
+    FAnimState& Last = OwnPose.RootState;
+    if (HasRestarted(Owner, Last))
     {
         // A new animation sequence has begun. The code below moves the actor by the distance from
         // LastRootLocation to Now, the current position of the root bone. So LastRootLocation is set to the
         // bone's position at the start of the sequence. There is one exception: poses are kept in a cache,
-        // which can drop them at any time. If this pose has just been created anew, RootSequence is None. The
+        // which can drop them at any time. If this pose has just been created anew, Last.Sequence is None. The
         // sequence may have been playing for a while then, and the actor may have made this movement already.
         // So LastRootLocation is set to the current position, and the actor doesn't move now.
         OwnPose.LastRootLocation =
-            OwnPose.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
+            Last.Sequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
         OwnPose.BlockedRootMovement = FVector(0.f);
-        OwnPose.RootPosition = 0.f;
+        Last.Position = 0.f;
     }
     if (Owner->bRootMotion)
     {
         OwnPose.PendingRootMovement += Now - OwnPose.LastRootLocation;
-        FLOAT Part = Owner->AnimPosition - OwnPose.RootPosition;
+        FLOAT Part = Owner->AnimPosition - Last.Position;
         if (Part < 0)
             Part += 1; // the animation sequence has started again from its beginning
         const FVector Cycle = GetCycle(Chunk.Tracks(Link));
@@ -170,8 +171,6 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHead
     {
         for (INT i = 0; i < NumBones; i++)
             DrawnPose.GetPlaces()[i] = Places[i] = Bones(i).Place;
-        if (!RootOnly)
-            OwnPose.LinkedAnim = nullptr;
         return;
     }
     if (!Chunk->Tracks.Num())
@@ -180,17 +179,17 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHead
         LinkBones(Owner, OwnPose, *Set, *Chunk, bPart);
 
     const FLOAT Time = Chunk->Duration * Min(Owner->AnimPosition, 1.f);
-    const auto GetOldWeight = [&](FName Sequence, FLOAT Position, FLOAT Tween)
+    const auto GetOldWeight = [&](const FAnimState& Last)
     {
-        const UBOOL bBegins = HasRestarted(Owner, Sequence, Position) || Owner->InstantTween < Tween;
-        return OwnPose.bValid ? GetOldPoseWeight(Owner, bBegins, Tween) : 0.f;
+        const UBOOL bBegins = HasRestarted(Owner, Last) || Owner->InstantTween < Last.Tween;
+        return OwnPose.bValid ? GetOldPoseWeight(Owner, bBegins, Last.Tween) : 0.f;
     };
     // During a tween, each bone is blended from its previous position to the new animation. The weight of the
     // previous position depends on how far the tween has advanced since this position was computed. The root
     // bone is often computed without the other bones, so this time can be shorter for the root. Therefore it
     // needs a weight of its own.
-    const FLOAT RootOldWeight = GetOldWeight(OwnPose.RootSequence, OwnPose.RootPosition, OwnPose.RootTween);
-    const FLOAT OldWeight = GetOldWeight(OwnPose.LastSequence, OwnPose.LastPosition, OwnPose.LastTween);
+    const FLOAT RootOldWeight = GetOldWeight(OwnPose.RootState);
+    const FLOAT OldWeight = GetOldWeight(OwnPose.BonesState);
     for (INT i = 0; i < NumBones; i++)
     {
         const INT Link = OwnPose.GetLinks()[i];
@@ -206,9 +205,6 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHead
             Place = Blend(Place, Places[i], Old);
         DrawnPose.GetPlaces()[i] = Places[i] = Place;
     }
-    OwnPose.RootSequence = Owner->AnimSequence;
-    OwnPose.RootPosition = Owner->AnimPosition;
-    OwnPose.RootTween = Owner->InstantTween;
 }
 
 // Computes the pose of an actor and stores it in the cache. Then calls itself for each of the actor's
@@ -248,20 +244,18 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* ParentPose, UBOOL Roo
         return;
     }
     const UBOOL bHasChannels = Owner->AnimChannels.Num() != 0;
-    const UBOOL bUpToDate = OwnPose.bValid && OwnPose.LastSequence == Owner->AnimSequence &&
-                            OwnPose.LastPosition == Owner->AnimPosition &&
-                            OwnPose.LastTween == Owner->InstantTween &&
-                            OwnPose.LinkedAnim == Owner->LinkedSkelAnim;
+    const FAnimState Now{Owner->LinkedSkelAnim, Owner->AnimSequence, Owner->AnimPosition,
+                         Owner->InstantTween};
+    const UBOOL bUpToDate = OwnPose.RootState == Now && (RootOnly || OwnPose.BonesState == Now);
     if (!bUpToDate || bPart || ParentPose || (!RootOnly && (bHasChannels || OwnPose.bHadChannels)))
         ComputePose(Owner, OwnPose, ParentPose ? *ParentPose : OwnPose, bPart, RootOnly);
+    OwnPose.RootState = Now;
     if (RootOnly)
         return;
 
     OwnPose.bValid = 1;
     OwnPose.bHadChannels = bHasChannels;
-    OwnPose.LastSequence = Owner->AnimSequence;
-    OwnPose.LastPosition = Owner->AnimPosition;
-    OwnPose.LastTween = Owner->InstantTween;
+    OwnPose.BonesState = Now;
     for (AActor* Channel : Owner->AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel != Owner)
             ApplyAnim(Channel, &OwnPose, 0);

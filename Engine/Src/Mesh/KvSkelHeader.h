@@ -4,6 +4,17 @@
 #include "KvMeshPose.h"
 #include "Mesh/KvSkeletalMesh.h"
 
+// The state of an actor's animation, from which its pose is computed
+struct FAnimState
+{
+    const UAnimation* Set = nullptr;
+    FName Sequence = NAME_None;
+    FLOAT Position = -1.f;
+    FLOAT Tween = -1.f;
+
+    bool operator==(const FAnimState&) const = default;
+};
+
 struct CFSkelHeader
 {
     static constexpr INT BoneSize = sizeof(INT) + sizeof(FPlace);
@@ -11,23 +22,17 @@ struct CFSkelHeader
     const UMesh* Mesh;
     INT Count; // number of bones; their links and positions follow this struct in memory
 
-    // The inputs from which the pose was computed
-    const UAnimation* LinkedAnim = nullptr;
-    FName LastSequence = NAME_None;
-    FLOAT LastPosition = -1.f;
-    FLOAT LastTween = -1.f;
+    const UAnimation* LinkedAnim = nullptr; // the animation set to whose tracks GetLinks refers
+    // The states for which the root bone and the other bones were computed. The root is often computed alone.
+    FAnimState RootState, BonesState;
     UBOOL bValid = 0;
     UBOOL bHadChannels = 0; // whether animation channels changed some of the bones
 
     FCoords MeshCoords; // the actor's coordinate system at the last call of ApplyAnim
     FBox SequenceBox{0};
 
-    // Root motion: the last state of the root bone, the movement that the actor must still make
-    // (PendingRootMovement), and the part that was blocked (BlockedRootMovement), both in mesh space.
-    // RootPosition is a position in the animation sequence, but LastRootLocation is the bone's location.
-    FName RootSequence = NAME_None;
-    FLOAT RootPosition = 0.f;
-    FLOAT RootTween = 0.f;
+    // Root motion: the last location of the root bone, the movement that the actor must still make
+    // (PendingRootMovement), and the part that was blocked (BlockedRootMovement), all in mesh space.
     FVector LastRootLocation{0.f};
     FVector PendingRootMovement{0.f};
     FVector BlockedRootMovement{0.f};

@@ -66,6 +66,7 @@ TEST_F(FMeshTest, AnimationsOfTheRootBoneMoveTheActor)
     for (const INT Round : {1, 2})
     {
         Actor->PlayAnim(TEXT("Lunge"), 1, 1, 0, 0, ANIM_Whole, TEXT("Move"));
+        GetPoints(Arm, Actor); // the player sees the first pose, then looks away
         Level.Run(0.25f, 0.05f);
         Actor->PlayAnim(NAME_None, 0, 1, 0, 0, ANIM_Whole, NAME_None);
         EXPECT_GT(Actor->Location.X, 30.f * FLOAT(Round));
@@ -177,10 +178,19 @@ TEST_F(FMeshTest, BorrowedAnimationsStayInTheBoundingBox)
     const INT Lower = Lender.Bone(TEXT("Lower"), Upper, FVector(20, 0, 0));
     Lender.Box(Lower, FVector(0, -3, -3), FVector(16, 3, 3));
     Lender.Sequence(TEXT("Salute"), 2, 10, [=](FLOAT, FPose& Pose) { Pose.Turn(Lower).Pitch = 16384; });
+    Lender.Sequence(TEXT("Rest"), 2, 10, [=](FLOAT, FPose& Pose) { Pose.Turn(Lower).Yaw = 16384; });
     Actor->LinkedSkelAnim = Lender.Make(Package, TEXT("Lender"))->DefaultAnim;
     ASSERT_TRUE(Actor->PlayAnim(TEXT("Salute"), 0, 1, 0, 0, ANIM_Whole, NAME_None));
     const std::vector<FVector> Points = GetPoints(Arm, Actor);
     const FBox Box(Points.data(), INT(Points.size())), Seen(Arm->GetRenderBoundingBox(Actor, 0));
     EXPECT_NEAR(Seen.Max.Z, Box.Max.Z, 0.1f);
     EXPECT_NEAR(Seen.Min.X, Box.Min.X, 0.1f);
+
+    // Back to the figure's own animations, while it holds still: all bones move, although the bounding box only needs
+    // the root.
+    Actor->PlayAnim(TEXT("Rest"), 0, 0, 0, 0, ANIM_Whole, NAME_None);
+    EXPECT_NEAR(GetBend(Actor), 90, 0.1f);
+    Actor->LinkedSkelAnim = Arm->DefaultAnim;
+    Arm->GetRenderBoundingBox(Actor, 0);
+    EXPECT_NEAR(GetBend(Actor), 0, 0.1f);
 }
