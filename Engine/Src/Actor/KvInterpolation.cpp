@@ -242,9 +242,10 @@ void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Seconds)
     if (Lag > 0)
     {
         const FVector XCatchUp = (Frame.XAxis - Old.XAxis) / Lag, ZCatchUp = (Frame.ZAxis - Old.ZAxis) / Lag;
-        if ((XRate | XCatchUp) <= 0)
+        // The view follows the movement of its target, unless it has to turn faster to reach the target.
+        if ((XRate | XCatchUp) < XCatchUp.SizeSquared())
             XRate = XCatchUp;
-        if ((ZRate | ZCatchUp) <= 0)
+        if ((ZRate | ZCatchUp) < ZCatchUp.SizeSquared())
             ZRate = ZCatchUp;
         const FLOAT Blend = Min(Seconds / Lag, 1.f);
         XAxisRate = XRate * Blend + XAxisRate * (1 - Blend);

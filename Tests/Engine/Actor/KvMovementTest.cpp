@@ -345,7 +345,7 @@ TEST_F(FMovementTest, ARideBackGoesOnAfterAPause)
     EXPECT_NEAR(Camera->Location.X, 120, 30);
 }
 
-// The camera turns by 90 degrees in 10 seconds.
+// The path turns by 90 degrees in 10 seconds, and the camera first looks elsewhere.
 TEST_F(FMovementTest, ASmoothRideTurnsFarEnoughAtEveryFrameRate)
 {
     AInterpolationPoint* To = nullptr;
@@ -360,6 +360,7 @@ TEST_F(FMovementTest, ASmoothRideTurnsFarEnoughAtEveryFrameRate)
     {
         FTestLevel Level(Engine, {}, Prepare);
         AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
+        Camera->Rotation.Yaw = -8192;
         AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
         Manager->SetOwner(Camera);
         Manager->Target = To;
