@@ -215,6 +215,7 @@ static void TickLife(AActor* Actor, FTick& Tick)
         return;
     Actor->eventExpired();
     Actor->XLevel->DestroyActor(Actor);
+    Tick.IsOver = 1; // a client can't destroy the server's actors: they stop until the server does
 }
 
 // ---- Behaviour, state code and physics ---------------------------------------------------------------------

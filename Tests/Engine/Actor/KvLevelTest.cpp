@@ -79,6 +79,21 @@ TEST_F(FLevelTickTest, AnimationsEndOnceAndStateCodeWaitsForThem)
         }
 }
 
+// A client keeps such an actor until the server destroys it.
+TEST_F(FLevelTickTest, AnActorWhoseTimeIsOverStops)
+{
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#A...#"), TEXT("######")});
+    AActor* Ball = Level.Spawn<ADecoration>('A');
+    Ball->Role = ROLE_Simulated;
+    Ball->bMayMove = 1;
+    Ball->setPhysics(PHYS_Projectile);
+    Ball->Velocity = FVector(100, 0, 0);
+    Ball->TimeToLive = 0.5f;
+    Level.Run(1, 0.05f);
+    EXPECT_FALSE(Ball->bDeleteMe);
+    EXPECT_NEAR(Ball->Location.X - Level.GetPlace('A').X, 50, 6);
+}
+
 // A damaged file may hold cycles of owners or bases. Loading must break them, as loops along them would never
 // end.
 TEST_F(FLevelTickTest, ALevelComesBackFromItsFile)
