@@ -58,5 +58,6 @@ public:
     virtual void TickDispatch(FLOAT DeltaTime);
     virtual void NotifyActorDestroyed(AActor* Actor);
 
-    UBOOL IsJoining() const; // returns whether this is a client that hasn't finished its login
+    // Returns whether this is a client without an open connection: it is still logging in, or has lost its server.
+    UBOOL IsOffline() const;
 };

@@ -111,7 +111,7 @@ void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
 
     if (Info->Pauser != TEXT(""))
         TickPaused(this, TickType, DeltaSeconds);
-    else if (TickType != LEVELTICK_TimeOnly && !(NetDriver && NetDriver->IsJoining()))
+    else if (TickType != LEVELTICK_TimeOnly && !(NetDriver && NetDriver->IsOffline()))
         TickActors(this, TickType, DeltaSeconds);
 
     guard(UpdateNetServer);

@@ -80,9 +80,9 @@ UBOOL UNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString&
     return 1;
 }
 
-UBOOL UNetDriver::IsJoining() const
+UBOOL UNetDriver::IsOffline() const
 {
-    return ServerConnection && ServerConnection->State == USOCK_Pending;
+    return ServerConnection && ServerConnection->State != USOCK_Open;
 }
 
 // ---- Per-frame updates -------------------------------------------------------------------------------------

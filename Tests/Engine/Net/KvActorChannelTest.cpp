@@ -258,6 +258,19 @@ TEST_F(FActorChannelTest, ClientsCanRequestServerStatistics)
               Contains(ContainsRegex("^snd=[0-9]+\\.[0-9] recv=[0-9]+\\.[0-9]$"))));
 }
 
+TEST_F(FActorChannelTest, OnlyClientsWithAnOpenConnectionTickTheirActors)
+{
+    Start({Runner});
+    AActor* Actor = ClientLevel->Spawn(FVector(0, 0, 0));
+    for (const EConnectionState State : {USOCK_Pending, USOCK_Open, USOCK_Closed})
+    {
+        ToServer->State = State;
+        Actor->TimeToLive = 10;
+        ClientLevel->Run(0.1f, 0.05f);
+        EXPECT_EQ(Actor->TimeToLive < 10, State == USOCK_Open) << State;
+    }
+}
+
 TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
 {
     Start({TEXT("class Runner expands PlayerPawn;\n"
