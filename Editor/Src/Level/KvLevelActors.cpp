@@ -45,8 +45,9 @@ TArray<AActor*> GetActorsToChange(ULevel* Level)
 // is placed.
 static FBuildInputs::ERebuild GetRebuild(const AActor* Actor)
 {
-    if (Actor->IsStaticBrush() ||
-        (Actor->IsA(AZoneInfo::StaticClass()) && !Actor->IsA(ALevelInfo::StaticClass())))
+    if (Actor->IsA(ALevelInfo::StaticClass()))
+        return FBuildInputs::Light;
+    if (Actor->IsStaticBrush() || Actor->IsA(AZoneInfo::StaticClass()))
         return FBuildInputs::Geometry;
     return IsStaticLight(Actor) || Actor->IsA(AMover::StaticClass()) ? FBuildInputs::Light
                                                                      : FBuildInputs::Nothing;
@@ -62,6 +63,8 @@ FBuildInputs::FBuildInputs(const AActor* Actor) : Rebuild(GetRebuild(Actor))
         return;
     if (IsStaticLight(Actor))
         Add(Actor->LightRadius, Actor->bSpecialLit);
+    if (const AZoneInfo* Zone = Cast<AZoneInfo>(Actor))
+        Add(Zone->AmbientBrightness != 0); // see FLevelLight::Update
     const AMover* Mover = Cast<AMover>(Actor);
     if (!Mover)
         AddVector(Actor->Location);

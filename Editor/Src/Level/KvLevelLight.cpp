@@ -199,10 +199,14 @@ TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AAct
                         });
 }
 
-UBOOL FLevelLight::HasLights() const
+UBOOL FLevelLight::HasLight() const
 {
     return std::any_of(Level->Actors.begin(), Level->Actors.end(),
-                       [](const AActor* Actor) { return Actor && IsStaticLight(Actor); });
+                       [](const AActor* Actor)
+                       {
+                           const AZoneInfo* Zone = Cast<AZoneInfo>(Actor);
+                           return Actor && (IsStaticLight(Actor) || (Zone && Zone->AmbientBrightness));
+                       });
 }
 
 UBOOL FLevelLight::IsOutdated() const
@@ -225,7 +229,7 @@ void FLevelLight::Update(SQWORD MaxRays)
     const TArray<FLightCause> Now = FindCauses(WantedLights);
     if (WantedLights)
         BuildLights(Level, WantedLights);
-    else if (HasLights())
+    else if (HasLight())
     {
         KeepOldLight();
         UpdateLights(Level, *OldLight, FindChange(Causes, Now), MaxRays, bNewSurfaces);

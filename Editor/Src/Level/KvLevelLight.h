@@ -44,9 +44,9 @@ public:
 
     // The function Update computes the light maps again that a change can have affected. Call it after each
     // change. MaxRays limits the number of light rays, and so the time that the update takes. Surfaces for
-    // which this isn't enough stay fully lit until an update with UnlimitedRays. If the level has no lights,
-    // Update removes its light maps, so that it is fully lit: otherwise the first room of a new level would
-    // be black.
+    // which this isn't enough stay fully lit until an update with UnlimitedRays. If the level has neither
+    // lights nor ambient light, Update removes its light maps, so that it is fully lit: otherwise the first
+    // room of a new level would be black.
     //
     // The constant MaxQuickRays is the limit for updates during editing. Tracing 300000 rays takes about a
     // quarter of a second.
@@ -58,7 +58,7 @@ public:
 
     // Returns whether surfaces that should be lit have no light map yet. This happens when lighting them
     // after a change would have taken too long. Update(UnlimitedRays) lights them, however long it takes.
-    UBOOL IsIncomplete() const { return HasBrightSurfaces(Level) && HasLights(); }
+    UBOOL IsIncomplete() const { return HasBrightSurfaces(Level) && HasLight(); }
 
     // Returns whether lights or movers have other values now than when the light maps were computed. This can
     // happen after an undo. Example: the user changes the default radius of a class of lamps, and the level
@@ -67,7 +67,7 @@ public:
     UBOOL IsOutdated() const;
 
 private:
-    UBOOL HasLights() const;
+    UBOOL HasLight() const;
     TArray<FLightCause> FindCauses(const std::function<UBOOL(const AActor*)>& IsWanted = nullptr) const;
     void SetCauses(const TArray<FLightCause>& New);
 

@@ -1,6 +1,7 @@
 // Commands that add, copy, change and delete actors.
 
 #include "KvEditorTest.h"
+#include "KvLightUpdate.h"
 #include "KvMapText.h"
 
 class FActorCommandTest : public FEditorTest
@@ -374,6 +375,15 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     ULevel* Level = Editor->EditLevel;
     const auto IsDark = [&]
     { return !Level->Model->LightBits.Num() && Level->Model->Surfs(0).iLightMap != INDEX_NONE; };
+    const auto Edit = [&](AActor* Actor, const auto& Change)
+    {
+        Windows.Edited = {};
+        Windows.Edited.AddItem(Actor);
+        Editor->NotifyPreChange(&Windows);
+        Actor->Modify();
+        Change();
+        Editor->NotifyPostChange(&Windows);
+    };
     // Returns whether a change has updated the light. If lighting takes too long, the level is shown fully
     // bright, which counts as well.
     const auto IsLitAgain = [&](AActor* Actor, const auto& Change)
@@ -382,12 +392,7 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
         // dark.
         Run(TEXT("LIGHT APPLY SELECTED=1"));
         EXPECT_TRUE(IsDark());
-        Windows.Edited = {};
-        Windows.Edited.AddItem(Actor);
-        Editor->NotifyPreChange(&Windows);
-        Actor->Modify();
-        Change();
-        Editor->NotifyPostChange(&Windows);
+        Edit(Actor, Change);
         return !IsDark();
     };
     AActor* Light = Find<AActor>(TEXT("Light0"));
@@ -414,6 +419,15 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     EXPECT_TRUE(IsLitAgain(Room, [&] { Room->PolyFlags |= PF_HighShadowDetail; }));
     EXPECT_TRUE(IsLitAgain(Door, [&] { Door->WorldRaytraceKey = 0; }));
     EXPECT_TRUE(IsLitAgain(Door, [&] { Door->bSpecialLit = 1; }));
+
+    // Without lamps, the level is fully bright until it has ambient light.
+    SelectAlone(Light);
+    Run(TEXT("ACTOR DELETE"));
+    EXPECT_TRUE(HasBrightSurfaces(Level));
+    Edit(Level->GetLevelInfo(), [&] { Level->GetLevelInfo()->AmbientBrightness = 48; });
+    EXPECT_FALSE(HasBrightSurfaces(Level));
+    Run(TEXT("BRUSH SUBTRACT"));
+    EXPECT_FALSE(HasBrightSurfaces(Level));
     static FEditorWindows Nobody;
     Editor->Windows = &Nobody;
 }
