@@ -46,18 +46,21 @@ static void Move(UParticle& P, const FVector& Gravity, FLOAT Damping, const FVec
 
 // ---- Colour, transparency and size -------------------------------------------------------------------------
 
+// Returns how many seconds of the time step follow after the particle has reached the age Start. After an invisible
+// period, the step can be as long as the particle's life.
+static FLOAT GetTimeAfter(const UParticle& P, FLOAT Step, FLOAT Start)
+{
+    return Clamp(P.Age + Step - Start, 0.f, Step);
+}
+
 static void FadeColor(UParticle& P, FLOAT Step, const AParticleFX* System)
 {
-    const UBOOL bChanges = P.Age > System->ColorChangeStart;
     if (!System->ColorPalette)
+        P.Color += P.ColorRate * GetTimeAfter(P, Step, System->ColorChangeStart);
+    else if (const FColor* Colors = System->ColorPalette->GetColors())
     {
-        if (bChanges)
-            P.Color += P.ColorRate * Step;
-        return;
-    }
-    if (const FColor* Colors = System->ColorPalette->GetColors())
-    {
-        const INT Entry = bChanges && P.Lifetime > 0 ? appTrunc(255 * P.Age / P.Lifetime) : 0;
+        const INT Entry =
+            P.Age > System->ColorChangeStart && P.Lifetime > 0 ? appTrunc(255 * P.Age / P.Lifetime) : 0;
         P.Color = FPlane(Colors[Clamp(Entry, 0, 255)].Plane());
     }
 }
@@ -67,8 +70,7 @@ static void Fade(UParticle& P, FLOAT Step, const AParticleFX* System)
     const FLOAT AlphaGrowth = System->AlphaGrowFraction * P.Lifetime;
     if (AlphaGrowth > P.Age)
         P.Alpha = Min(P.Alpha + Step * P.AlphaTarget / AlphaGrowth, P.AlphaTarget);
-    else if (P.Age > System->AlphaChangeStart)
-        P.Alpha += Step * P.AlphaRate;
+    P.Alpha += P.AlphaRate * GetTimeAfter(P, Step, Max(AlphaGrowth, System->AlphaChangeStart));
     if (P.Alpha < 0.001f)
         P.Alpha = 0;
     FadeColor(P, Step, System);
@@ -81,10 +83,11 @@ static void Fade(UParticle& P, FLOAT Step, const AParticleFX* System)
         P.Width = Min(P.Width + Step / SizeGrowth * P.WidthTarget, P.WidthTarget);
         P.Height = Min(P.Height + Step / SizeGrowth * P.HeightTarget, P.HeightTarget);
     }
-    else if (P.Age > System->SizeChangeStart)
+    if (P.Delay <= 0)
     {
-        P.Width += Step * P.WidthRate;
-        P.Height += Step * P.HeightRate;
+        const FLOAT Time = GetTimeAfter(P, Step, Max(SizeGrowth, System->SizeChangeStart));
+        P.Width += P.WidthRate * Time;
+        P.Height += P.HeightRate * Time;
     }
 }
 
@@ -116,11 +119,15 @@ bool UParticle::Update(const FVector& Gravity, FLOAT Damping, const FVector& Win
         return false;
     if (Delay > 0)
     {
-        Delay -= Step;
+        // Until it begins to move, the particle grows to its size.
+        const FLOAT Wait = Min(Delay, Step);
+        Width += WidthRate * Wait;
+        Height += HeightRate * Wait;
+        Delay -= Wait;
         if (Delay <= 0)
         {
-            Step = -Delay; // the particle's delay has ended: it moves for the rest of this time step
-            Delay = WidthRate = HeightRate = 0;
+            Step -= Wait; // the particle moves for the rest of this time step
+            WidthRate = HeightRate = 0;
         }
     }
     PrevLocation = Location;

@@ -64,6 +64,24 @@ TEST_F(FParticleTest, AHiddenFlameLeavesNoTrail)
     EXPECT_GT(Flame->ParticleList->Bounds.Min.X, 850);
 }
 
+// At first sight, the whole life of the particles is simulated in one step.
+TEST_F(FParticleTest, SmokeHasFadedAtFirstSight)
+{
+    AParticleFX* Smoke =
+        MakeSystem(TEXT("EmitRate=(Base=50)\nParticleLifetime=(Base=1)\nBirthDelay=(Base=0.22)"));
+    for (const INT NumFrames : {0, 15})
+    {
+        RunInView(Smoke, 0.05f * NumFrames, 0.05f);
+        Smoke->Update(0);
+        EXPECT_GT(Smoke->ParticleList->Num(), 40);
+        for (const UParticle* Each = Smoke->ParticleList->First(); Each; Each = Smoke->ParticleList->Next())
+        {
+            EXPECT_NEAR(Each->Alpha, 1 - Each->Age, 0.01f);
+            EXPECT_NEAR(Each->Width, 8 * (1 - Each->Delay / 0.22f), 0.01f);
+        }
+    }
+}
+
 // The game may run for days in the same level.
 TEST_F(FParticleTest, AFlameBurnsForDays)
 {
