@@ -144,10 +144,9 @@ struct FPathStep
     // The actor's movement in the current segment of its path, which lies between two interpolation points.
     // Start is the actor's location before this movement. OldAlpha and NewAlpha are its positions in the
     // segment before and after the movement: 0 at one end and 1 at the other. NewAlpha is outside of this
-    // range if the actor leaves the segment during this time step. RateFactor is the factor by which the
-    // path's Rate is multiplied.
+    // range if the actor leaves the segment during this time step.
     FVector Start{0.f};
-    FLOAT OldAlpha = 0, NewAlpha = 0, RateFactor = 1;
+    FLOAT OldAlpha = 0, NewAlpha = 0;
 
     // Returns how many seconds of this time step the actor spends in the current segment of its path.
     FLOAT GetSegmentSeconds() const;
@@ -203,16 +202,19 @@ FCoords AInterpolationManager::GetTargetFrame(FPathStep& Step)
     const FVector Tangent = Prev ? Prev->OutTangent : FVector(0, 0, 0);
     FCoords Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
 
-    if (Target->bConstantSpeed && Step.Speed > 0 && Alpha < 1 && !Target->bStartOfRun)
+    // Finds the Alpha at which the actor has moved with the desired speed. One try is seldom enough near a point without
+    // a tangent: there the distance grows with the square of Alpha.
+    const UBOOL bConstantSpeed = Target->bConstantSpeed && Step.Speed > 0 && !Target->bStartOfRun;
+    for (INT NumTries = 0; bConstantSpeed && Alpha < 1 && NumTries < 4; NumTries++)
     {
         constexpr FLOAT Tolerance = 0.05f;
-        const FLOAT Seconds = Step.GetSegmentSeconds(), Speed = (Frame.Origin - Step.Start).Size() / Seconds;
-        if (Speed > 0 && std::abs(Speed - Step.Speed) > Tolerance * Step.Speed)
-        {
-            Step.NewAlpha = Step.OldAlpha + Seconds * Rate * Step.RateFactor * Step.Speed / Speed;
-            Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
-            Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
-        }
+        const FLOAT Speed = (Frame.Origin - Step.Start).Size() / Step.GetSegmentSeconds();
+        if (Speed <= 0 || std::abs(Speed - Step.Speed) <= Tolerance * Step.Speed)
+            break;
+        const FLOAT Factor = Step.Speed / Speed;
+        Step.NewAlpha = Step.OldAlpha + (Alpha - Step.OldAlpha) * (Factor > 2 ? std::sqrt(Factor) : Factor);
+        Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
+        Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
     }
     if (const FVector Movement = Frame.Origin - Owner->Location;
         Target->bFaceMotion && !Movement.IsNearlyZero())
@@ -286,8 +288,7 @@ UBOOL AInterpolationManager::MoveAlongSegment(FPathStep& Step)
     else
     {
         Step.Speed = GetDesiredSpeed(Step.Speed);
-        Step.RateFactor = GetRateFactor(Step.Speed);
-        Step.NewAlpha = Alpha + Step.RateFactor * Rate * Step.Remaining;
+        Step.NewAlpha = Alpha + GetRateFactor(Step.Speed) * Rate * Step.Remaining;
         Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
         eventUpdateCamera(Step.OldAlpha);
         if (!IsInterpolating(Step.MovedActor) || !Target)

@@ -345,29 +345,39 @@ TEST_F(FMovementTest, ARideBackGoesOnAfterAPause)
     EXPECT_NEAR(Camera->Location.X, 120, 30);
 }
 
-// The path turns by 90 degrees in 10 seconds, and the camera first looks elsewhere.
-TEST_F(FMovementTest, ASmoothRideTurnsFarEnoughAtEveryFrameRate)
+// The path turns by 90 degrees in 10 seconds. One camera first looks elsewhere, and turns smoothly. The other one has a
+// speed, and must not jerk when it starts.
+TEST_F(FMovementTest, ARideTurnsAlikeAtEveryFrameRate)
 {
-    AInterpolationPoint* To = nullptr;
-    const auto Prepare = [&](FTestLevel& Level)
+    for (const UBOOL bSmooth : {0, 1})
     {
-        Level.Spawn<AInterpolationPoint>(FVector(0, 0, 0))->RotationLag = 0.1f;
-        To = Level.Spawn<AInterpolationPoint>(FVector(1000, 0, 0));
-        To->PointNumber = 1;
-        To->Rotation.Yaw = 16384;
-    };
-    for (const FLOAT Rate : Rates)
-    {
-        FTestLevel Level(Engine, {}, Prepare);
-        AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
-        Camera->Rotation.Yaw = -8192;
-        AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
-        Manager->SetOwner(Camera);
-        Manager->Target = To;
-        Manager->Rate = 0.1f;
-        Camera->bKeyInterpolating = 1;
-        Level.Run(9.9f, 1 / Rate);
-        EXPECT_NEAR(Camera->Rotation.Yaw, 16384, 500) << Rate;
+        AInterpolationPoint* Points[3];
+        const auto Prepare = [&](FTestLevel& Level)
+        {
+            for (INT i = 0; i < 3; i++)
+            {
+                Points[i] = Level.Spawn<AInterpolationPoint>(FVector(1000.f * i, 0, 0));
+                Points[i]->PointNumber = i;
+                Points[i]->Rotation.Yaw = 16384 * i;
+                Points[i]->RotationLag = bSmooth ? 0.1f : 0;
+                Points[i]->PointSpeed = bSmooth ? 0 : 100;
+            }
+        };
+        for (const FLOAT Rate : Rates)
+        {
+            FTestLevel Level(Engine, {}, Prepare);
+            AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
+            Camera->Rotation.Yaw = bSmooth ? -8192 : 0;
+            AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
+            Manager->SetOwner(Camera);
+            Manager->Target = Points[1];
+            Manager->Rate = 0.1f;
+            Camera->bKeyInterpolating = 1;
+            Level.Run(0.1f, 1 / Rate);
+            EXPECT_LT(Camera->Rotation.Yaw, 1000) << Rate;
+            Level.Run(9.8f, 1 / Rate);
+            EXPECT_NEAR(Camera->Rotation.Yaw, 16384, 500) << Rate;
+        }
     }
 }
 
