@@ -48,8 +48,8 @@ struct FLightChange
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 
-// Updates a level's light maps after a change, using all of its static lights. Saved contains the light maps
-// from before the change. Light that the change can't affect is copied from there.
+// Updates a level's light maps after a change, using the static lights for which IsWanted returns true. Saved
+// contains the light maps from before the change. Light that the change can't affect is copied from there.
 //
 // MaxRays limits the time that this takes. A ray is one line check from a light to a point of a surface. If
 // MaxRays isn't enough for all surfaces, old surfaces that had no light map are left out. If it still isn't
@@ -58,8 +58,9 @@ constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 //
 // Set bNewSurfaces if the geometry was built in the same undo step. The surfaces are then not recorded for
 // undo again.
-LEVELTOOLS_API void UpdateLights(ULevel* Level, const FSavedLightMaps& Saved, const FLightChange& Change,
-                                 SQWORD MaxRays, UBOOL bNewSurfaces);
+LEVELTOOLS_API void UpdateLights(ULevel* Level, const std::function<UBOOL(const AActor* Light)>& IsWanted,
+                                 const FSavedLightMaps& Saved, const FLightChange& Change, SQWORD MaxRays,
+                                 UBOOL bNewSurfaces);
 
 // Returns whether any surface that should be lit has no light map.
 LEVELTOOLS_API UBOOL HasBrightSurfaces(const ULevel* Level);

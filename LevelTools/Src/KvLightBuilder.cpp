@@ -525,13 +525,14 @@ void BuildLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWan
     unguard;
 }
 
-void UpdateLights(ULevel* Level, const FSavedLightMaps& Saved, const FLightChange& Change, SQWORD MaxRays,
+void UpdateLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWanted,
+                  const FSavedLightMaps& Saved, const FLightChange& Change, SQWORD MaxRays,
                   UBOOL bNewSurfaces)
 {
     guard(UpdateLights);
     const FOldLights Old{{Saved, {Change.Actors, Change.ShadowBoxes}},
                          {Saved, {Change.Actors, Change.ShadowBoxesForMovers}}};
-    FLevelLighter Lighter(Level, nullptr);
+    FLevelLighter Lighter(Level, IsWanted);
     LightLevel(Level, Lighter, &Old, MaxRays, bNewSurfaces);
     unguard;
 }

@@ -176,7 +176,7 @@ void FLevelLight::SetCauses(const TArray<FLightCause>& New)
 }
 
 // Returns the actors that affect the light now: lights, movers, and the brushes from which the level's
-// geometry was built. IsWanted chooses among the static lights; null means all of them.
+// geometry was built. IsWanted chooses among the static lights.
 //
 // If the current undo step has built the geometry, the function finds out which brushes were used: hidden
 // brushes may have been left out. Otherwise, the geometry is still that of an earlier build, even if the user
@@ -192,11 +192,14 @@ TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AAct
                         [&](const AActor* Actor) -> UBOOL
                         {
                             if (!Actor->IsStaticBrush())
-                                return !IsWanted || !IsStaticLight(Actor) || IsWanted(Actor);
-                            if (!bNewSurfaces)
-                                return Known.count(DWORD(size_t(Actor))) != 0;
-                            return !Editor.EditState.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor;
+                                return !IsStaticLight(Actor) || IsWanted(Actor);
+                            return bNewSurfaces ? IsBuilt(Actor) : Known.count(DWORD(size_t(Actor))) != 0;
                         });
+}
+
+UBOOL FLevelLight::IsBuilt(const AActor* Actor) const
+{
+    return !Editor.EditState.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor;
 }
 
 UBOOL FLevelLight::HasLight() const
@@ -226,13 +229,15 @@ UBOOL FLevelLight::IsOutdated() const
 
 void FLevelLight::Update(SQWORD MaxRays)
 {
-    const TArray<FLightCause> Now = FindCauses(WantedLights);
+    const std::function<UBOOL(const AActor*)> IsWanted =
+        WantedLights ? WantedLights : [this](const AActor* Light) { return IsBuilt(Light); };
+    const TArray<FLightCause> Now = FindCauses(IsWanted);
     if (WantedLights)
-        BuildLights(Level, WantedLights);
+        BuildLights(Level, IsWanted);
     else if (HasLight())
     {
         KeepOldLight();
-        UpdateLights(Level, *OldLight, FindChange(Causes, Now), MaxRays, bNewSurfaces);
+        UpdateLights(Level, IsWanted, *OldLight, FindChange(Causes, Now), MaxRays, bNewSurfaces);
     }
     else
         RemoveLight(Level);

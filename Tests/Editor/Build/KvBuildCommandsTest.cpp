@@ -62,7 +62,8 @@ protected:
     std::vector<std::string> FindWrongLight()
     {
         FLight Light = GetLight();
-        Run(TEXT("LIGHT APPLY"));
+        Run(*FString::Printf(TEXT("LIGHT APPLY VISIBLEONLY=%d"),
+                             Editor->EditState.BuildOptions.bVisibleOnly));
         std::vector<std::string> Wrong;
         for (const auto& [Surface, Whole] : GetLight())
         {
@@ -274,6 +275,8 @@ TEST_F(FBuildCommandsTest, OnlySelectedLightsAreAppliedOnRequest)
         Run(TEXT("MAP REBUILD VISIBLEONLY=1; LIGHT APPLY SELECTED=0 VISIBLEONLY=1; PATHS DEFINE"));
         Step.Keep();
     }
+    EXPECT_EQ(Editor->EditLevel->Model->LightBits.Num(), 0);
+    Run(TEXT("BRUSH ADD")); // lights the level again, and must still leave out the hidden lights
     EXPECT_EQ(Editor->EditLevel->Model->LightBits.Num(), 0);
 }
 
