@@ -105,12 +105,14 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
     }
     if (bSmoothRotation)
     {
-        FRotator Looks[4];
+        // The view turns the short way from one look to the next. This way is chosen as seen from the previous point, so
+        // that it stays the same when the camera passes between two actors at which it looks.
+        FRotator Looks[4], First;
         for (INT i = 0; i < 4; i++)
         {
-            Looks[i] = GetDesiredRotationAtPosition(i - 2, Position, Point);
-            if (i > 0)
-                Looks[i] = GetClosestRotation(Looks[i], Looks[i - 1]);
+            const FRotator Look = GetDesiredRotationAtPosition(i - 2, Position, PrevFrame.Origin);
+            First = i > 0 ? GetClosestRotation(Look, First) : Look;
+            Looks[i] = GetClosestRotation(GetDesiredRotationAtPosition(i - 2, Position, Point), First);
         }
         const FLOAT T = Alpha, T2 = T * T, T3 = T2 * T;
         return GetFrame(Looks[1] * (2 * T3 - 3 * T2 + 1) + Looks[2] * (3 * T2 - 2 * T3) +

@@ -381,6 +381,37 @@ TEST_F(FMovementTest, ARideTurnsAlikeAtEveryFrameRate)
     }
 }
 
+// The camera turns from one actor to another one, and passes between them.
+TEST_F(FMovementTest, ASmoothRideKeepsItsWayToTurn)
+{
+    AInterpolationPoint* To = nullptr;
+    const auto Prepare = [&](FTestLevel& Level)
+    {
+        for (INT i = 0; i < 2; i++)
+        {
+            To = Level.Spawn<AInterpolationPoint>(FVector(1000.f * i, 0, 0));
+            To->PointNumber = i;
+            To->bSmoothRotation = 1;
+            To->LookTags[0] = i ? TEXT("Left") : TEXT("Right");
+            Level.Spawn<AActor>(FVector(500, i ? -300 : 300, 0))->Tag = To->LookTags[0];
+        }
+    };
+    FTestLevel Level(Engine, {}, Prepare);
+    AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
+    AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
+    Manager->SetOwner(Camera);
+    Manager->Target = To;
+    Manager->Rate = 0.5f;
+    Camera->bKeyInterpolating = 1;
+    Level.Run(0.05f, 0.05f);
+    while (Camera->Location.X < 990)
+    {
+        const FVector Direction = Camera->Rotation.Vector();
+        Level.Run(0.05f, 0.05f);
+        EXPECT_GT(Camera->Rotation.Vector() | Direction, 0.9f) << Camera->Location.X;
+    }
+}
+
 TEST_F(FMovementTest, ALiftCarriesWhoeverStandsOnIt)
 {
     UClass* Class = MakeClass(TEXT("class Platform expands Mover;\n"
