@@ -285,17 +285,18 @@ KV_FUNCTION(void, APawn, RemovePawn, ())
 // ---- Network priority --------------------------------------------------------------------------------------
 
 // Returns the priority for sending the pawn's state to another machine. For a walking player, the priority
-// grows with the error of his position on that machine.
+// grows with the error of his position on that machine. Sent is a copy of the pawn's members as they were last sent. It
+// has no class, so Cast would return null.
 FLOAT APawn::GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag)
 {
     guard(APawn::GetNetPriority);
-    const APawn* Other = Cast<APawn>(Sent);
+    const APawn* Last = static_cast<const APawn*>(Sent);
     FLOAT Priority = Time;
-    if (bIsPlayer && Other && !Other->bNetOwner && Other->Weapon == Weapon && Other->bHidden == bHidden &&
+    if (bIsPlayer && Last && !Last->bNetOwner && Last->Weapon == Weapon && Last->bHidden == bHidden &&
         Physics == PHYS_Walking)
     {
         const FLOAT Half = 0.5f * Lag;
-        const FVector There = Other->Location + Other->Velocity * (Time + Half),
+        const FVector There = Last->Location + Last->Velocity * (Time + Half),
                       Here = Location + Velocity * Half;
         Priority = 0.5f * Time + (GroundSpeed > 0 ? 2 * (Here - There).Size() / GroundSpeed : 0);
     }

@@ -271,6 +271,20 @@ TEST_F(FActorChannelTest, OnlyClientsWithAnOpenConnectionTickTheirActors)
     }
 }
 
+TEST_F(FActorChannelTest, PlayersWhoMoveAsPredictedCanWait)
+{
+    Start({Runner});
+    APlayerPawn* Other = Server->Spawn<APlayerPawn>(FVector(40, 0, 0), Pawn->GetClass());
+    ASSERT_TRUE(RunUntil([&] { return Count(*ClientLevel, Pawn->GetClass()) == 2; }));
+    UActorChannel* Channel = *ToClient->ActorChannelMap.Find(Other);
+    const auto GetPriority = [&]
+    { return Other->GetNetPriority(reinterpret_cast<AActor*>(Channel->SentImage.GetData()), 1, 0); };
+    Other->Physics = PHYS_Walking;
+    EXPECT_FLOAT_EQ(GetPriority(), 0.5f);
+    Other->Location.X += Other->GroundSpeed;
+    EXPECT_FLOAT_EQ(GetPriority(), 2.5f);
+}
+
 TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
 {
     Start({TEXT("class Runner expands PlayerPawn;\n"
