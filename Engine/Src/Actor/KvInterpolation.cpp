@@ -236,9 +236,7 @@ FCoords AInterpolationManager::GetPauseFrame() const
 // Smooths the view's rotation, so that it follows its target with a delay.
 void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Seconds)
 {
-    FCoords Old = GetFrame(Owner->Rotation, Owner->Location);
-    Old.XAxis += XAxisError;
-    Old.ZAxis += ZAxisError;
+    const FCoords Old = GetFrame(Owner->Rotation, Owner->Location);
     const FLOAT Lag = Target->Prev ? Target->Prev->RotationLag : 1;
     FVector XRate = (Frame.XAxis - LastXAxis) / Seconds, ZRate = (Frame.ZAxis - LastZAxis) / Seconds;
     LastXAxis = Frame.XAxis;
@@ -255,10 +253,6 @@ void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Seconds)
         XAxisRate = XRate * Blend + XAxisRate * (1 - Blend);
         ZAxisRate = ZRate * Blend + ZAxisRate * (1 - Blend);
         Frame = GetFrame(Old.XAxis + XAxisRate * Seconds, Old.ZAxis + ZAxisRate * Seconds, Frame.Origin);
-        // At high frame rates, a slow turn would otherwise get lost in rounding.
-        const FCoords Rounded = GetFrame(Frame.OrthoRotation(), Frame.Origin);
-        XAxisError = Frame.XAxis - Rounded.XAxis;
-        ZAxisError = Frame.ZAxis - Rounded.ZAxis;
     }
     XAxisRate = (Frame.XAxis - Old.XAxis) / Seconds;
     ZAxisRate = (Frame.ZAxis - Old.ZAxis) / Seconds;
