@@ -107,11 +107,11 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
     {
         // The view turns the short way from one look to the next. This way is chosen as seen from the previous point, so
         // that it stays the same when the camera passes between two actors at which it looks.
-        FRotator Looks[4], First;
+        FRotator Looks[4], First(0, 0, 0);
         for (INT i = 0; i < 4; i++)
         {
             const FRotator Look = GetDesiredRotationAtPosition(i - 2, Position, PrevFrame.Origin);
-            First = i > 0 ? GetClosestRotation(Look, First) : Look;
+            First = GetClosestRotation(Look, First);
             Looks[i] = GetClosestRotation(GetDesiredRotationAtPosition(i - 2, Position, Point), First);
         }
         const FLOAT T = Alpha, T2 = T * T, T3 = T2 * T;
@@ -146,9 +146,10 @@ struct FPathStep
     // The actor's movement in the current segment of its path, which lies between two interpolation points.
     // Start is the actor's location before this movement. OldAlpha and NewAlpha are its positions in the
     // segment before and after the movement: 0 at one end and 1 at the other. NewAlpha is outside of this
-    // range if the actor leaves the segment during this time step.
+    // range if the actor leaves the segment during this time step. RateFactor is the factor by which the
+    // path's Rate is multiplied.
     FVector Start{0.f};
-    FLOAT OldAlpha = 0, NewAlpha = 0;
+    FLOAT OldAlpha = 0, NewAlpha = 0, RateFactor = 1;
 
     // Returns how many seconds of this time step the actor spends in the current segment of its path.
     FLOAT GetSegmentSeconds() const;
@@ -204,19 +205,16 @@ FCoords AInterpolationManager::GetTargetFrame(FPathStep& Step)
     const FVector Tangent = Prev ? Prev->OutTangent : FVector(0, 0, 0);
     FCoords Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
 
-    // Finds the Alpha at which the actor has moved with the desired speed. One try is seldom enough near a point without
-    // a tangent: there the distance grows with the square of Alpha.
-    const UBOOL bConstantSpeed = Target->bConstantSpeed && Step.Speed > 0 && !Target->bStartOfRun;
-    for (INT NumTries = 0; bConstantSpeed && Alpha < 1 && NumTries < 4; NumTries++)
+    if (Target->bConstantSpeed && Step.Speed > 0 && Alpha < 1 && !Target->bStartOfRun)
     {
         constexpr FLOAT Tolerance = 0.05f;
-        const FLOAT Speed = (Frame.Origin - Step.Start).Size() / Step.GetSegmentSeconds();
-        if (Speed <= 0 || std::abs(Speed - Step.Speed) <= Tolerance * Step.Speed)
-            break;
-        const FLOAT Factor = Step.Speed / Speed;
-        Step.NewAlpha = Step.OldAlpha + (Alpha - Step.OldAlpha) * (Factor > 2 ? std::sqrt(Factor) : Factor);
-        Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
-        Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
+        const FLOAT Seconds = Step.GetSegmentSeconds(), Speed = (Frame.Origin - Step.Start).Size() / Seconds;
+        if (Speed > 0 && std::abs(Speed - Step.Speed) > Tolerance * Step.Speed)
+        {
+            Step.NewAlpha = Step.OldAlpha + Seconds * Rate * Step.RateFactor * Step.Speed / Speed;
+            Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
+            Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
+        }
     }
     if (const FVector Movement = Frame.Origin - Owner->Location;
         Target->bFaceMotion && !Movement.IsNearlyZero())
@@ -284,7 +282,8 @@ UBOOL AInterpolationManager::MoveAlongSegment(FPathStep& Step)
     else
     {
         Step.Speed = GetDesiredSpeed(Step.Speed);
-        Step.NewAlpha = Alpha + GetRateFactor(Step.Speed) * Rate * Step.Remaining;
+        Step.RateFactor = GetRateFactor(Step.Speed);
+        Step.NewAlpha = Alpha + Step.RateFactor * Rate * Step.Remaining;
         Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
         eventUpdateCamera(Step.OldAlpha);
         if (!IsInterpolating(Step.MovedActor) || !Target)
