@@ -35,9 +35,10 @@ static UBOOL BounceAgain(ADecoration* Decoration, const FVector& Normal)
     {
         if (TipOver(Decoration))
             return 1;
-        if (Carcass && Carcass->bBounceOnSlopes && Normal.Z < 0.9f && appFrand() < 0.2f)
+        if (Carcass && Carcass->bBounceOnSlopes && Normal.Z < 0.9f)
         {
-            Decoration->BounceCount++;
+            // Counts only some bounces: a body can get down a long slope, but doesn't bounce forever at a wall.
+            Decoration->BounceCount += appFrand() < 0.2f;
             Decoration->Velocity = FVector(Normal.X * 120, Normal.Y * 120, 70);
             return 1;
         }

@@ -105,6 +105,28 @@ TEST_F(FMovementTest, ThingsFallAtTheSpeedOfTheLevel)
         }
 }
 
+TEST_F(FMovementTest, ABodyBouncesDownASteepSlope)
+{
+    for (const FLOAT Rate : Rates)
+    {
+        FTestLevel Level(
+            Engine, {TEXT("######"), TEXT("#....#"), TEXT("######")},
+            [](FTestLevel& Room)
+            {
+                TArray<FVector> Outline;
+                for (const FVector& Corner : {FVector(192, 0, 0), FVector(320, 0, 100), FVector(320, 0, 0)})
+                    Outline.AddItem(Corner);
+                Room.AddBrush(MakePrism(Outline, FVector(0, 192, 0)), BRUSH_Add);
+            });
+        ACarcass* Body = Level.Spawn<ACarcass>(FVector(280, 96, 130));
+        Body->bMayMove = Body->bCollideWorld = Body->bBounceOnSlopes = 1;
+        Body->setPhysics(PHYS_Falling);
+        Level.Run(10, 1 / Rate);
+        EXPECT_EQ(Body->Physics, PHYS_None) << Rate;
+        EXPECT_NEAR(Body->Location.Z, 24, 1) << Rate;
+    }
+}
+
 TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
 {
     UClass* Walker = MakeWalker();
