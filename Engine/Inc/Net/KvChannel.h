@@ -113,6 +113,7 @@ public:
     TArray<BYTE> SentImage;      // copy of the actor's properties with the values that the other end has
     TArray<BYTE> ConditionCache; // results of replication conditions: 0 not evaluated yet, 2 false, 3 true
     TArray<INT> ResendList;
+    TArray<INT> UnsentList; // values that must still be sent once, even if they equal the class defaults
     TArray<FPropertyRetirement> Retirements;
 
     void StaticConstructor();

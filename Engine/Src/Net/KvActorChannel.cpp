@@ -41,69 +41,26 @@ UActorChannel* UActorChannel::Open(UNetConnection* InConnection, AActor* InActor
     unguard;
 }
 
-// Makes sure that the value of a property will be sent. The channel sends every value that differs from
-// SentImage, its copy of the values that the other end has. So this function puts a different value into that
-// copy.
-static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Value)
-{
-    switch (Property->ValueKind & ~VALUE_StaticArray)
-    {
-    case VALUE_Byte:
-    case VALUE_Number:
-    case VALUE_Plain:
-        for (INT i = 0; i < Property->ElementSize; i++)
-            Sent[i] = BYTE(~Value[i]);
-        return;
-    case VALUE_Bit:
-    {
-        const DWORD Mask = static_cast<const UBoolProperty*>(Property)->BitMask;
-        DWORD& Word = *reinterpret_cast<DWORD*>(Sent);
-        Word = (Word & ~Mask) | (~*reinterpret_cast<const DWORD*>(Value) & Mask);
-        return;
-    }
-    case VALUE_Name:
-        *reinterpret_cast<FName*>(Sent) =
-            *reinterpret_cast<const FName*>(Value) == NAME_None ? NAME_Log : NAME_None;
-        return;
-    case VALUE_Object:
-        *reinterpret_cast<UObject**>(Sent) =
-            *reinterpret_cast<UObject* const*>(Value) ? nullptr : AActor::StaticClass();
-        return;
-    case VALUE_String:
-        *reinterpret_cast<FString*>(Sent) =
-            *reinterpret_cast<const FString*>(Value) == TEXT("") ? TEXT("-") : TEXT("");
-        return;
-    case VALUE_Struct:
-        for (TFieldCursor<UProperty> It(static_cast<const UStructProperty*>(Property)->Struct); It; ++It)
-            for (INT i = 0; i < It->ArrayDim; i++)
-                MakeDifferent(*It, Sent + It->Offset + i * It->ElementSize,
-                              Value + It->Offset + i * It->ElementSize);
-    }
-}
-
 // Returns whether a property is always sent, because the other end can start with another value than the class
 // default. Config members can have other defaults there. An actor of the map starts with the map's values. Only its
 // bytes and bools are always sent, such as a light's brightness, because other types hardly ever return to the default.
 static UBOOL IsAlwaysSent(const UProperty* Property, const AActor* Actor)
 {
     const INT Kind = Property->ValueKind & ~VALUE_StaticArray;
-    return (Property->PropertyFlags & PROP_Replicated) &&
-           ((Property->PropertyFlags & PROP_Config) ||
-            ((Actor->bStatic || Actor->bNoDelete) && (Kind == VALUE_Byte || Kind == VALUE_Bit)));
+    return (Property->PropertyFlags & PROP_Config) ||
+           ((Actor->bStatic || Actor->bNoDelete) && (Kind == VALUE_Byte || Kind == VALUE_Bit));
 }
 
 // Initialises SentImage with the class defaults, which the other end starts with.
-static void InitSentImage(TArray<BYTE>& Image, AActor* Actor)
+static void InitSentImage(UActorChannel* Channel)
 {
-    UClass* Class = Actor->GetClass();
+    UClass* Class = Channel->ActorClass;
+    TArray<BYTE>& Image = Channel->SentImage;
     Image.AddZeroed(Class->Defaults.Num());
     UObject::InitProperties(Image.GetData(), Image.Num(), Class, nullptr, 0);
-    for (TFieldCursor<UProperty> P(Class); P; ++P)
-        for (INT i = 0; i < P->ArrayDim && IsAlwaysSent(*P, Actor); i++)
-        {
-            const INT Position = P->Offset + i * P->ElementSize;
-            MakeDifferent(*P, &Image(Position), reinterpret_cast<const BYTE*>(Actor) + Position);
-        }
+    for (INT i = 0; i < Class->ReplicatedElements.Num(); i++)
+        if (IsAlwaysSent(Class->ReplicatedElements(i).Property, Channel->Actor))
+            Channel->UnsentList.AddItem(i);
 }
 
 // Attaches an actor to this channel. Detaches it from an older channel: the server can open a new channel for
@@ -123,7 +80,7 @@ void UActorChannel::SetChannelActor(AActor* InActor)
     checktext(Cache, "ClassCache");
     ConditionCache.AddZeroed(Cache->GetRepConditionCount());
     if (!Actor->bNetTemp)
-        InitSentImage(SentImage, Actor);
+        InitSentImage(this);
     Retirements.Add(ActorClass->ReplicatedElements.Num());
     unguard;
 }

@@ -122,11 +122,55 @@ static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cach
     }
 }
 
+// Puts a value into Sent that differs from Value, so that the property counts as changed.
+static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Value)
+{
+    switch (Property->ValueKind & ~VALUE_StaticArray)
+    {
+    case VALUE_Byte:
+    case VALUE_Number:
+    case VALUE_Plain:
+        for (INT i = 0; i < Property->ElementSize; i++)
+            Sent[i] = BYTE(~Value[i]);
+        return;
+    case VALUE_Bit:
+    {
+        const DWORD Mask = static_cast<const UBoolProperty*>(Property)->BitMask;
+        DWORD& Word = *reinterpret_cast<DWORD*>(Sent);
+        Word = (Word & ~Mask) | (~*reinterpret_cast<const DWORD*>(Value) & Mask);
+        return;
+    }
+    case VALUE_Name:
+        *reinterpret_cast<FName*>(Sent) =
+            *reinterpret_cast<const FName*>(Value) == NAME_None ? NAME_Log : NAME_None;
+        return;
+    case VALUE_Object:
+        *reinterpret_cast<UObject**>(Sent) =
+            *reinterpret_cast<UObject* const*>(Value) ? nullptr : AActor::StaticClass();
+        return;
+    case VALUE_String:
+        *reinterpret_cast<FString*>(Sent) =
+            *reinterpret_cast<const FString*>(Value) == TEXT("") ? TEXT("-") : TEXT("");
+        return;
+    case VALUE_Struct:
+        for (TFieldCursor<UProperty> It(static_cast<const UStructProperty*>(Property)->Struct); It; ++It)
+            for (INT i = 0; i < It->ArrayDim; i++)
+                MakeDifferent(*It, Sent + It->Offset + i * It->ElementSize,
+                              Value + It->Offset + i * It->ElementSize);
+    }
+}
+
 static void FindChanges(UActorChannel* Channel, const FClassNetCache* Cache, FChangedValues& Changed)
 {
     guard(FigureOutWhatNeedsReplicating);
     AActor* Actor = Channel->Actor;
     TArray<BYTE>& Image = Channel->SentImage.Num() ? Channel->SentImage : Channel->ActorClass->Defaults;
+    for (const INT ElementIndex : Channel->UnsentList)
+    {
+        const auto& [Property, Index] = Channel->ActorClass->ReplicatedElements(ElementIndex);
+        const INT Position = Property->Offset + Index * Property->ElementSize;
+        MakeDifferent(Property, &Image(Position), reinterpret_cast<const BYTE*>(Actor) + Position);
+    }
     const INT* End =
         Actor->GetOptimizedRepList(Image.GetData(), Channel->Retirements.GetData(), Changed.Indices,
                                    Channel->Connection->PackageMap, Channel->ReplicationCount++);
@@ -266,8 +310,9 @@ static void NoteSent(UActorChannel* Channel, const FChangedValues& Changed, INT 
     for (INT i = 0; i < Changed.Num; i++)
     {
         const INT ElementIndex = Changed.Indices[i];
-        if (Channel->ResendList.Num())
-            Channel->ResendList.RemoveItem(ElementIndex);
+        for (TArray<INT>* List : {&Channel->ResendList, &Channel->UnsentList})
+            if (List->Num())
+                List->RemoveItem(ElementIndex);
         Channel->Retirements(ElementIndex).LastOutPacket = PacketId;
         Channel->Retirements(ElementIndex).SentReliably = IsReliable;
     }

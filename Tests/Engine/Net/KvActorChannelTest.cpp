@@ -354,13 +354,18 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
 
 // Tests three kinds of values that are hard to send. The first are config variables that are empty or 0 on
 // the server. The client starts with the values from its own settings, so the server must send even an empty
-// value. The second are references to actors that the client receives only later. The third are texts that
-// are longer than a packet: the server leaves them out, but must still send the actor's other variables.
+// value. One of them, bLate, changes before its condition lets the server send it. The second are references to
+// actors that the client receives only later. The third are texts that are longer than a packet: the server
+// leaves them out, but must still send the actor's other variables.
 TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
 {
     Start({Runner, TEXT("class Thing expands Actor;\n"
                         "config string Motto;\n"
                         "config int Points;\n"
+                        "config bool bLate;\n"
+                        "bool bTells;\n"
+                        "void Tell() { bLate = true; bTells = true; }\n"
+                        "reliable if (Role == ROLE_Authority && bTells) bLate;\n"
                         "string Epic;\n"
                         "int Behind, Many[3];\n"
                         "Actor Friend;\n"
@@ -381,6 +386,7 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
         Field<FString>(Thing, TEXT("Epic")) += TEXT("x");
     ASSERT_TRUE(RunUntil([&] { return Count(*ClientLevel, Class) == 1; }));
     Field<AActor*>(Thing, TEXT("Friend")) = Server->Spawn(FVector(10, 0, 0), Class);
+    Thing->ProcessEvent(Thing->FindFunction(TEXT("Tell")), nullptr);
     Run(60);
 
     AActor* Copy = nullptr;
@@ -390,6 +396,7 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
     ASSERT_TRUE(Copy);
     EXPECT_EQ(Field<FString>(Copy, TEXT("Motto")), TEXT(""));
     EXPECT_EQ(Field<INT>(Copy, TEXT("Points")), 0);
+    EXPECT_TRUE(Field<DWORD>(Copy, TEXT("bLate")));
     EXPECT_EQ(Field<INT>(Copy, TEXT("Behind")), 4);
     EXPECT_EQ(Field<INT>(Copy, TEXT("Many"), 2), 5);
     EXPECT_EQ(Field<FString>(Copy, TEXT("Epic")), TEXT(""));
