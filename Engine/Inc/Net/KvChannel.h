@@ -73,6 +73,7 @@ protected:
 private:
     FOutBunch* Queue(FOutBunch&& Bunch);
     void QueueBunch(const FInBunch& Bunch);
+    void EndWithPeer();
 };
 
 // The channel for text messages between client and server, such as those with which the client logs in.

@@ -176,6 +176,7 @@ public:
     // Functions that send and receive packets
     void ReceivedRawPacket(void* Data, INT Count);
     void ReceivedPacket(FBitReader& Reader);
+    UBOOL DispatchBunch(FInBunch& Bunch); // returns 0 if the rest of the bunch's packet is unreadable
     void ReceivedNak(INT NakPacketId);
     INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // sends a bunch, and returns the number of its packet
     // Sends data that was added to Last, the packet's last bunch. Returns the packet number.
@@ -218,7 +219,6 @@ private:
     // packet is unreadable.
     UBOOL ReceivedAck(FBitReader& Reader);
     UBOOL ReceivedBunch(FBitReader& Reader, INT PacketId);
-    UBOOL DispatchBunch(FInBunch& Bunch);
     UChannel* AcceptChannel(const FInBunch& Bunch);
 
     // Functions for parts of the connection's tick

@@ -66,14 +66,17 @@ void UChannel::Destroy()
         OutRec = Bunch->Next;
         Connection->KeepPlaceholder(Bunch);
     }
-    while (FInBunch* Bunch = InQueue)
-    {
-        InQueue = Bunch->Next;
-        Connection->SkipSequence(ChIndex, Bunch->ChSequence);
-        delete Bunch;
-    }
     checktext(Connection->OpenChannels.RemoveItem(this) == 1, "Connection->OpenChannels.RemoveItem(this)==1");
     Connection->Channels[ChIndex] = nullptr;
+    // If the other end has opened this channel, the early bunches can belong to the next one that it opens.
+    while (InQueue)
+    {
+        const std::unique_ptr<FInBunch> Bunch(std::exchange(InQueue, InQueue->Next));
+        if (OpenedLocally || Connection->State == USOCK_Closed)
+            Connection->SkipSequence(ChIndex, Bunch->ChSequence);
+        else
+            Connection->DispatchBunch(*Bunch);
+    }
     Connection = nullptr;
     Super::Destroy();
     unguard;
@@ -305,9 +308,27 @@ void UChannel::QueueBunch(const FInBunch& Bunch)
     AssertInSequenced();
 }
 
+// Destroys this channel, because the other end has closed it. That end may already have opened a new channel with the
+// same index, so bunches that are sent again must not close it.
+void UChannel::EndWithPeer()
+{
+    for (FOutBunch* Sent = OutRec; Sent; Sent = Sent->Next)
+        Sent->bClose = 0;
+    delete this;
+}
+
 UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
 {
     guard(UChannel::ReceivedSequencedBunch);
+    // The other end opens its next channel with this index. So it has received the closing of this one, although its
+    // acknowledgement hasn't arrived.
+    if (Closing && Bunch.bOpen && !AwaitsOpen)
+    {
+        UNetConnection* const Receiver = Connection;
+        EndWithPeer();
+        Receiver->DispatchBunch(Bunch);
+        return 1;
+    }
     if (Bunch.bReliable)
         Connection->NoteDelivery(ChIndex, Bunch.ChSequence);
     AwaitsOpen &= !Bunch.bOpen;
@@ -321,11 +342,7 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     if (InQueue)
         GNull->Logf(TEXT("Close Anomaly %i / %i"), Bunch.ChSequence, InQueue->ChSequence);
     GNull->Logf(NAME_DevNetTraffic, TEXT("      Channel %i got close-notify"), ChIndex);
-    // The other end may reuse the channel's index now. Bunches that are resent must not close its new
-    // channel.
-    for (FOutBunch* Sent = OutRec; Sent; Sent = Sent->Next)
-        Sent->bClose = 0;
-    delete this;
+    EndWithPeer();
     return 1;
     unguard;
 }

@@ -3,12 +3,14 @@
 #include "KvTestLevel.h"
 #include "KvTestViewport.h"
 
-// A channel for numbers, which answers each with its negative.
+// A channel for numbers, which answers each with its negative. After an answer to a number above LastOpen, the channel
+// closes.
 class KV_EXPORT KV_RECORD UNumberChannel : public UChannel
 {
     KV_OBJECT_CLASS(UNumberChannel, UChannel, CLASS_Transient)
 public:
     static constexpr EChannelType Type = EChannelType(5);
+    static constexpr INT LastOpen = 1000;
     static inline std::vector<INT> Received, Answers;
 
     void StaticConstructor()
@@ -32,7 +34,7 @@ public:
             Bunch << Number;
             (Number < 0 ? Answers : Received).push_back(Number);
             if (Number > 0 && Bunch.bReliable)
-                Send(-Number);
+                Send(-Number, 1, Number > LastOpen);
         }
     }
 };
@@ -187,6 +189,18 @@ TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
     }
     Run(500);
     EXPECT_THAT(UNumberChannel::Answers, testing::UnorderedElementsAreArray(Answers));
+
+    // The client closes these channels, and the server opens the next one as soon as it hears of that. The client may
+    // still be waiting for the acknowledgement then.
+    UNumberChannel::Answers.clear();
+    const INT NumOpen = ToClient->OpenChannels.Num();
+    for (INT Number = 1; Number <= 100; Number++)
+    {
+        Open(ToClient)->Send(UNumberChannel::LastOpen + Number);
+        for (INT Ticks = 0; Ticks < 500 && ToClient->OpenChannels.Num() > NumOpen; Ticks++)
+            Run(1);
+    }
+    EXPECT_EQ(UNumberChannel::Answers.size(), 100);
 }
 
 TEST_F(FConnectionTest, OnlyReliableBunchesAreSentAgain)
