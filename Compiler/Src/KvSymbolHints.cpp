@@ -336,7 +336,7 @@ void FExpressionReader::FailArgument(const FToken& Name)
 {
     const FToken& Token = Peek();
     const FType Type = Operand().Type;
-    const UBOOL HasFunction = Type.Kind == TYPE_Object && !Type.IsClass() &&
+    const UBOOL HasFunction = Type.Kind == TYPE_Object && !Type.IsClass() && Type.IsSingle() &&
                               Context.Symbols.FindFunction(static_cast<UClass*>(Type.TypeObject), Name.Name);
     Text.Fail(Token, HasFunction ? TEXT("%s takes no values: write %s.%s()") : TEXT("%s takes no values"),
               *Name.Name, *Quote(Token), *Name.Name);

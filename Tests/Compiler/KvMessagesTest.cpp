@@ -251,8 +251,10 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"bCollideActors = false; CollisionRadius = 5;",
          "4:1: script can't change bCollideActors: call SetCollision\n"
          "4:25: script can't change CollisionRadius: call SetCollisionSize"},
-        {"Destroy(Other); FRand(6);", "4:9: Destroy takes no values: write Other.Destroy()\n"
-                                      "4:23: FRand takes no values"},
+        {"Destroy(Other); Destroy(Touching); FRand(6);",
+         "4:9: Destroy takes no values: write Other.Destroy()\n"
+         "4:25: Destroy takes no values\n"
+         "4:42: FRand takes no values"},
         {"N %= 3; if (N === 3) N = 1; Other->Health = 5;", "4:3: there is no '%=': write 'A = A % B'\n"
                                                            "4:15: there is no '===': write '=='\n"
                                                            "4:34: there is no '->': write '.'"},
