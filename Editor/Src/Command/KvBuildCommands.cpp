@@ -35,12 +35,11 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     INT Selected = 0, VisibleOnly = 0;
     Parse(Parms, TEXT("SELECTED="), Selected);
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
+    Editor.EditState.bVisibleLightsOnly = VisibleOnly != 0;
     ULevel* Level = Editor.EditLevel;
     Editor.ApplyLight(
         [=](const AActor* Light) -> UBOOL
         {
-            if (VisibleOnly && Light->bHiddenInEditor)
-                return 0;
             return !Selected || Light->bSelected ||
                    Level->Model->PointRegion(Level->GetLevelInfo(), Light->Location).Zone->bSelected;
         });

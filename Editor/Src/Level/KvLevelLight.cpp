@@ -193,13 +193,10 @@ TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AAct
                         {
                             if (!Actor->IsStaticBrush())
                                 return !IsStaticLight(Actor) || IsWanted(Actor);
-                            return bNewSurfaces ? IsBuilt(Actor) : Known.count(DWORD(size_t(Actor))) != 0;
+                            if (!bNewSurfaces)
+                                return Known.count(DWORD(size_t(Actor))) != 0;
+                            return !Editor.EditState.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor;
                         });
-}
-
-UBOOL FLevelLight::IsBuilt(const AActor* Actor) const
-{
-    return !Editor.EditState.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor;
 }
 
 UBOOL FLevelLight::HasLight() const
@@ -229,8 +226,11 @@ UBOOL FLevelLight::IsOutdated() const
 
 void FLevelLight::Update(SQWORD MaxRays)
 {
-    const std::function<UBOOL(const AActor*)> IsWanted =
-        WantedLights ? WantedLights : [this](const AActor* Light) { return IsBuilt(Light); };
+    const auto IsWanted = [this](const AActor* Light) -> UBOOL
+    {
+        return !(Editor.EditState.bVisibleLightsOnly && Light->bHiddenInEditor) &&
+               (!WantedLights || WantedLights(Light));
+    };
     const TArray<FLightCause> Now = FindCauses(IsWanted);
     if (WantedLights)
         BuildLights(Level, IsWanted);

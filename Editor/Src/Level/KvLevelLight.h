@@ -68,8 +68,6 @@ public:
 
 private:
     UBOOL HasLight() const;
-    // Returns whether builds use this light or brush. If they use visible actors only, they leave out hidden ones.
-    UBOOL IsBuilt(const AActor* Actor) const;
     TArray<FLightCause> FindCauses(const std::function<UBOOL(const AActor*)>& IsWanted) const;
     void SetCauses(const TArray<FLightCause>& New);
 

@@ -62,8 +62,7 @@ protected:
     std::vector<std::string> FindWrongLight()
     {
         FLight Light = GetLight();
-        Run(*FString::Printf(TEXT("LIGHT APPLY VISIBLEONLY=%d"),
-                             Editor->EditState.BuildOptions.bVisibleOnly));
+        Run(*FString::Printf(TEXT("LIGHT APPLY VISIBLEONLY=%d"), Editor->EditState.bVisibleLightsOnly));
         std::vector<std::string> Wrong;
         for (const auto& [Surface, Whole] : GetLight())
         {
@@ -276,8 +275,13 @@ TEST_F(FBuildCommandsTest, OnlySelectedLightsAreAppliedOnRequest)
         Step.Keep();
     }
     EXPECT_EQ(Editor->EditLevel->Model->LightBits.Num(), 0);
-    Run(TEXT("BRUSH ADD")); // lights the level again, and must still leave out the hidden lights
-    EXPECT_EQ(Editor->EditLevel->Model->LightBits.Num(), 0);
+    // Each change lights the level again, and must still leave out the hidden lights.
+    EXPECT_TRUE(IsDarkAfter(TEXT("BRUSH ADD")));
+    EXPECT_FALSE(IsDarkAfter(TEXT("LIGHT APPLY VISIBLEONLY=0; BRUSH ADD")));
+    EXPECT_TRUE(IsDarkAfter(TEXT("MAP REBUILD; LIGHT APPLY VISIBLEONLY=1; BRUSH ADD")));
+    // The game needs them.
+    EXPECT_TRUE(IsDarkAfter(TEXT("MAP SAVE FILE=@Map.kvnr")));
+    EXPECT_FALSE(IsDarkAfter(TEXT("MAP LOAD FILE=@Map.kvnr")));
 }
 
 // A level without lights would be black, so its surfaces are shown at full brightness.
