@@ -1,6 +1,7 @@
 #pragma once
 // Splits polygons by planes and by closed shapes.
 
+#include <algorithm>
 #include "KvLevelBuilder.h"
 
 // Whether the polygons face inwards, as those of a hollow shape do.
@@ -21,11 +22,22 @@ private:
     UModel* const Model;
 };
 
+// Whether a polygon lies in a plane. It may be slightly bent: many brushes have corners that are rounded to 0.1 units.
+inline UBOOL LiesIn(const FPoly& Poly, const FPlane& Plane)
+{
+    constexpr FLOAT MaxBend = 0.1f;
+    return std::abs(FVector(Plane) | Poly.Normal) > 0.9999f &&
+           std::all_of(Poly.Vertex, Poly.Vertex + Poly.NumVertices,
+                       [&](const FVector& Corner) { return std::abs(Plane.PlaneDot(Corner)) < MaxBend; });
+}
+
 // Splits a polygon by a plane, and calls Visit with each part and its side. Splitting may add a corner, so a
 // polygon that already has the maximum number of corners is halved first.
 template<class T>
 void SplitPoly(const FPoly& Poly, const FPlane& Plane, const T& Visit)
 {
+    if (LiesIn(Poly, Plane))
+        return Visit(Poly, SR_Coplanar);
     if (Poly.NumVertices == FPoly::MAX_VERTICES)
     {
         FPoly Half = Poly, OtherHalf;

@@ -239,6 +239,25 @@ TEST_F(FShapeCommandTest, IntersectedBoxesKeepWholeFaces)
     EXPECT_EQ(GetPolys(Editor->EditLevel->Brush()).Num(), 6);
 }
 
+// The faces of round and slanted brushes from the 2D shape editor are slightly bent, as their corners are rounded.
+TEST_F(FShapeCommandTest, IntersectionsEndAtBentWalls)
+{
+    CutRoom();
+    TArray<FPoly> Block = MakeBox(FVector(-100.f), FVector(100.f));
+    for (FPoly& Poly : Block)
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            if (Poly.Vertex[i] == FVector(100.f))
+                Poly.Vertex[i].Z += 0.05f;
+    Editor->SetBuilderBrush(Block, TEXT("Block"));
+    Run(TEXT("BRUSH ADD"));
+    for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
+    {
+        SetBox(FVector(-50, -50, 0), FVector(50, 50, 200));
+        Run(Command);
+        EXPECT_EQ(GetPolys(Editor->EditLevel->Brush()).Num(), 6) << appToUtf8(Command);
+    }
+}
+
 // The builder brush stands on the floor around a pillar. When it was reduced to the open space there and added, it must be
 // solid.
 TEST_F(FShapeCommandTest, BrushesThatTouchWallsStayClosed)
