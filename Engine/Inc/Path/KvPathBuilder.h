@@ -12,7 +12,7 @@ ENGINE_API UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec);
 // the nearest point of the list, and would find no route from a point without edges.
 ENGINE_API void ListNavigationPoints(ULevel* Level);
 
-// Checks the path network of a loaded level, and clears it if it is inconsistent.
+// Repairs the path network of a loaded level: removes damaged edges, and lists the navigation points again.
 ENGINE_API void CheckPaths(ULevel* Level);
 
 // Builds the path network in the editor. A scout pawn walks along the level's walls. Wherever the scout loses

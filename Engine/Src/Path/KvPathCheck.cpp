@@ -41,26 +41,15 @@ static INT DropBrokenEdges(ULevel* Level)
     return NumDropped;
 }
 
-static UBOOL HasCycle(ULevel* Level)
-{
-    INT Count = 0;
-    for (const ANavigationPoint* Point = Level->GetLevelInfo()->NavigationPointList; Point;
-         Point = Point->NextNavPoint)
-        if (++Count > Level->Actors.Num())
-            return 1;
-    return 0;
-}
-
 void CheckPaths(ULevel* Level)
 {
     if (!Level->Actors.Num() || !Level->Actors(0))
         return;
-    if (DropBrokenEdges(Level) | INT(HasCycle(Level)))
-    {
+    if (DropBrokenEdges(Level))
         GLog->Logf(NAME_Warning,
                    TEXT("The path network of %s was damaged, so monsters may not find some routes. Rebuild "
                         "the paths in the level editor"),
                    Level->GetPathName());
-        ListNavigationPoints(Level);
-    }
+    // Route searches only reset the points of the list. If it were incomplete, they might never end.
+    ListNavigationPoints(Level);
 }

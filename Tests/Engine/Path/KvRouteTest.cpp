@@ -469,4 +469,5 @@ TEST_F(FRouteTest, ADamagedNetworkLosesOnlyWhatIsDamaged)
     EXPECT_EQ(CountEdgesAfter([&] { First->OutPaths[1] = 7; }), 2);
     EXPECT_EQ(CountEdgesAfter([&] { Level->ReachSpecs(0).End = Level->GetLevelInfo(); }), 1);
     EXPECT_EQ(CountEdgesAfter([&] { First->NextNavPoint->NextNavPoint = First; }), 2);
+    EXPECT_EQ(CountEdgesAfter([&] { First->NextNavPoint = nullptr; }), 2);
 }
