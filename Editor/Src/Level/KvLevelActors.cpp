@@ -63,8 +63,8 @@ FBuildInputs::FBuildInputs(const AActor* Actor) : Rebuild(GetRebuild(Actor))
         return;
     if (IsStaticLight(Actor))
         Add(Actor->LightRadius, Actor->bSpecialLit);
-    if (const AZoneInfo* Zone = Cast<AZoneInfo>(Actor))
-        Add(Zone->AmbientBrightness != 0); // see FLevelLight::Update
+    if (const ALevelInfo* Info = Cast<ALevelInfo>(Actor))
+        Add(Info->AmbientBrightness != 0); // see FLevelLight::Update
     const AMover* Mover = Cast<AMover>(Actor);
     if (!Mover)
         AddVector(Actor->Location);

@@ -201,12 +201,9 @@ TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AAct
 
 UBOOL FLevelLight::HasLight() const
 {
-    return std::any_of(Level->Actors.begin(), Level->Actors.end(),
-                       [](const AActor* Actor)
-                       {
-                           const AZoneInfo* Zone = Cast<AZoneInfo>(Actor);
-                           return Actor && (IsStaticLight(Actor) || (Zone && Zone->AmbientBrightness));
-                       });
+    return Level->GetLevelInfo()->AmbientBrightness ||
+           std::any_of(Level->Actors.begin(), Level->Actors.end(),
+                       [](const AActor* Actor) { return Actor && IsStaticLight(Actor); });
 }
 
 UBOOL FLevelLight::IsOutdated() const

@@ -46,7 +46,7 @@ public:
     // change. MaxRays limits the number of light rays, and so the time that the update takes. Surfaces for
     // which this isn't enough stay fully lit until an update with UnlimitedRays. If the level has neither
     // lights nor ambient light, Update removes its light maps, so that it is fully lit: otherwise the first
-    // room of a new level would be black.
+    // room of a new level would be black. The ambient light of single zones, such as the sky, doesn't count.
     //
     // The constant MaxQuickRays is the limit for updates during editing. Tracing 300000 rays takes about a
     // quarter of a second.

@@ -420,9 +420,12 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     EXPECT_TRUE(IsLitAgain(Door, [&] { Door->WorldRaytraceKey = 0; }));
     EXPECT_TRUE(IsLitAgain(Door, [&] { Door->bSpecialLit = 1; }));
 
-    // Without lamps, the level is fully bright until it has ambient light.
+    // Without lamps, the level is fully bright until it has ambient light. That of a sky reaches no room.
     SelectAlone(Light);
-    Run(TEXT("ACTOR DELETE"));
+    Run(TEXT("ACTOR DELETE; ACTOR ADD CLASS=SkyZoneInfo"));
+    Edit(Level->Actors.Last(),
+         [&] { CastChecked<AZoneInfo>(Level->Actors.Last())->AmbientBrightness = 140; });
+    Run(TEXT("BRUSH ADD"));
     EXPECT_TRUE(HasBrightSurfaces(Level));
     Edit(Level->GetLevelInfo(), [&] { Level->GetLevelInfo()->AmbientBrightness = 48; });
     EXPECT_FALSE(HasBrightSurfaces(Level));
