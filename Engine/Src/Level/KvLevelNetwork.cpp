@@ -337,11 +337,12 @@ private:
         Times.Advance();
     }
     // Considers an actor with bReplicateOnChangeOnly for an update. Skips it if the actor itself reports that
-    // nothing has changed.
+    // nothing has changed, and no earlier update was lost.
     void ConsiderOnChange(INT iActor, UActorChannel* Channel)
     {
         AActor* Actor = Level->Actors(iActor);
-        if (Channel && Channel->SentImage.Num() && Actor->CheckRecentChanges() &&
+        if (Channel && Channel->SentImage.Num() && Channel->OpenResendDone && !Channel->ResendList.Num() &&
+            Actor->CheckRecentChanges() &&
             Actor->NoVariablesToReplicate(reinterpret_cast<AActor*>(Channel->SentImage.GetData())))
             Channel->LastRelevantTime = View.Time;
         else

@@ -456,6 +456,39 @@ TEST_F(FActorChannelTest, ClientsReceiveOnlyRelevantActors)
     EXPECT_EQ(Count(*ClientLevel, Secret), 1);
 }
 
+// The server skips such an item until it is hidden or shown again. But if the client has missed this change, it must be
+// sent once more.
+TEST_F(FActorChannelTest, ItemsThatAreSentOnChangeOnlyDisappearOnABadLine)
+{
+    Start({Runner, TEXT("class Coin expands Pickup;\n"
+                        "default\n"
+                        "{\n"
+                        "    bReplicateOnChangeOnly=True\n"
+                        "    NetUpdateRate=100\n"
+                        "}\n")});
+    UClass* Class = GetClass(TEXT("Coin"));
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
+    const auto RunAndLose = [&](INT NumTicks)
+    {
+        GMemoryLine.LossPercent = 100;
+        Run(NumTicks);
+        GMemoryLine.LossPercent = 0;
+    };
+    const auto CountVisible = [&]
+    {
+        Run(60);
+        return std::ranges::count_if(ClientLevel->Get()->Actors, [&](AActor* Actor)
+                                     { return Actor && Actor->IsA(Class) && !Actor->bHidden; });
+    };
+    AActor* Coins[] = {Server->Spawn(FVector(40, 0, 0), Class), Server->Spawn(FVector(80, 0, 0), Class)};
+    RunAndLose(1); // the change arrives before the item
+    Coins[0]->bHidden = 1;
+    EXPECT_EQ(CountVisible(), 1);
+    Coins[1]->bHidden = 1;
+    RunAndLose(20); // the change is lost
+    EXPECT_EQ(CountVisible(), 0);
+}
+
 // A low wall hides the middle of the other pawn, but not its head.
 TEST_F(FActorChannelTest, PlayersSeeWhoStandsBehindALowWall)
 {
