@@ -114,7 +114,8 @@ public:
     TArray<BYTE> SentImage;      // copy of the actor's properties with the values that the other end has
     TArray<BYTE> ConditionCache; // results of replication conditions: 0 not evaluated yet, 2 false, 3 true
     TArray<INT> ResendList;
-    TArray<INT> UnsentList; // values that must still be sent once, even if they equal the class defaults
+    // values that the other end may not have, although SentImage contains them: they count as changed
+    TArray<INT> UncertainList;
     TArray<FPropertyRetirement> Retirements;
 
     void StaticConstructor();

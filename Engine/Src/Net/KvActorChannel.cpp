@@ -60,7 +60,7 @@ static void InitSentImage(UActorChannel* Channel)
     UObject::InitProperties(Image.GetData(), Image.Num(), Class, nullptr, 0);
     for (INT i = 0; i < Class->ReplicatedElements.Num(); i++)
         if (IsAlwaysSent(Class->ReplicatedElements(i).Property, Channel->Actor))
-            Channel->UnsentList.AddItem(i);
+            Channel->UncertainList.AddItem(i);
 }
 
 // Attaches an actor to this channel. Detaches it from an older channel: the server can open a new channel for

@@ -165,7 +165,7 @@ static void FindChanges(UActorChannel* Channel, const FClassNetCache* Cache, FCh
     guard(FigureOutWhatNeedsReplicating);
     AActor* Actor = Channel->Actor;
     TArray<BYTE>& Image = Channel->SentImage.Num() ? Channel->SentImage : Channel->ActorClass->Defaults;
-    for (const INT ElementIndex : Channel->UnsentList)
+    for (const INT ElementIndex : Channel->UncertainList)
     {
         const auto& [Property, Index] = Channel->ActorClass->ReplicatedElements(ElementIndex);
         const INT Position = Property->Offset + Index * Property->ElementSize;
@@ -254,10 +254,11 @@ private:
         }
         if (Channel->SentImage.Num())
         {
+            Property->CopySingleValue(&Channel->SentImage(Position), Value);
             if (IsComplete)
-                Property->CopySingleValue(&Channel->SentImage(Position), Value);
-            else // the other end may not know this object yet: sends the value again later
-                appMemzero(&Channel->SentImage(Position), Property->ElementSize);
+                Channel->UncertainList.RemoveItem(ElementIndex);
+            else // the other end may not know this object yet
+                Channel->UncertainList.AddUnique(ElementIndex);
         }
         Channel->Level->NumReps++;
         return 1;
@@ -310,9 +311,8 @@ static void NoteSent(UActorChannel* Channel, const FChangedValues& Changed, INT 
     for (INT i = 0; i < Changed.Num; i++)
     {
         const INT ElementIndex = Changed.Indices[i];
-        for (TArray<INT>* List : {&Channel->ResendList, &Channel->UnsentList})
-            if (List->Num())
-                List->RemoveItem(ElementIndex);
+        if (Channel->ResendList.Num())
+            Channel->ResendList.RemoveItem(ElementIndex);
         Channel->Retirements(ElementIndex).LastOutPacket = PacketId;
         Channel->Retirements(ElementIndex).SentReliably = IsReliable;
     }

@@ -406,6 +406,32 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
     EXPECT_EQ(Friend->Location.X, 10);
 }
 
+// The server sends a reference to a new actor again and again until the client has acknowledged that actor. If the
+// reference becomes None before, the client must receive None.
+TEST_F(FActorChannelTest, ReferencesThatAreSoonClearedDontStay)
+{
+    Start({Runner, TEXT("class Thing expands Actor;\n"
+                        "Actor Friend;\n"
+                        "reliable if (Role == ROLE_Authority) Friend;\n")});
+    UClass* Class = GetClass(TEXT("Thing"));
+    AActor* Thing = Server->Spawn(FVector(9, 0, 0), Class);
+    ASSERT_TRUE(RunUntil([&] { return Count(*ClientLevel, Class) == 1; }));
+    Run(20);
+    AActor* const* Copy = std::ranges::find_if(ClientLevel->Get()->Actors,
+                                               [&](AActor* Actor) { return Actor && Actor->IsA(Class); });
+    Field<AActor*>(Thing, TEXT("Friend")) = Server->Spawn(FVector(10, 0, 0), Class);
+    for (INT i = 0; i < 10; i++)
+    {
+        Run(1);
+        GMemoryLine.Receive(
+            static_cast<UMemoryNetDriver*>(Server->Get()->NetDriver)->Address); // loses the answers
+    }
+    EXPECT_TRUE(Field<AActor*>(*Copy, TEXT("Friend")));
+    Field<AActor*>(Thing, TEXT("Friend")) = nullptr;
+    Run(60);
+    EXPECT_FALSE(Field<AActor*>(*Copy, TEXT("Friend")));
+}
+
 // Actors that go out of sight stay on the client for some seconds.
 TEST_F(FActorChannelTest, ClientsReceiveOnlyRelevantActors)
 {
