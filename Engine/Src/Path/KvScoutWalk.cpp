@@ -243,7 +243,8 @@ void FPathBuilder::Reanchor(FScoutWalk& Walk, const FVector& LastLocation)
     if (Walk.Anchor != Old)
         return;
     GLog->Log(TEXT("didn't find new anchor"));
-    if (BestDistance2 >= Beside2)
+    // Points that the level's author has placed, such as the player's start, must stay where they are.
+    if (BestDistance2 >= Beside2 || !Best->bAutoBuilt)
     {
         PlaceAnchor(Walk, LastLocation, Best);
         return;

@@ -170,6 +170,18 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     }
 }
 
+// The scout walks round a pillar, and would like to have a point a little beside the player's start.
+TEST_F(FRouteTest, ABuildDoesNotMoveThePlayersStart)
+{
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#.A.#"), TEXT("#.#.#"), TEXT("#...#"), TEXT("#####")});
+    GIsEditor = 1;
+    const APlayerStart* Start = Level.Spawn<APlayerStart>('A');
+    const FVector Location = Start->Location;
+    FPathBuilder().buildPaths(Level.Get());
+    GIsEditor = 0;
+    EXPECT_EQ(Start->Location, Location);
+}
+
 // Pawns can jump onto the tables, but no way leads on from there. Points on them would only make route searches slower.
 TEST_F(FRouteTest, ABuildPlacesNoPointsOnTables)
 {
