@@ -221,6 +221,9 @@ private:
     UBOOL ReceivedBunch(FBitReader& Reader, INT PacketId);
     UChannel* AcceptChannel(const FInBunch& Bunch);
 
+    // Returns whether the control channel was closed, which ends the connection.
+    UBOOL HasEnded() const { return !Channels[0] && (OutSequence[0] || InReliable[0]); }
+
     // Functions for parts of the connection's tick
     void SendDuePackets();
     void MeasureFrame();

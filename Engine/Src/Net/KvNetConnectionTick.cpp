@@ -76,7 +76,7 @@ UBOOL UNetConnection::HasTimedOut()
 void UNetConnection::TickChannels()
 {
     ForEachChannel([](UChannel* Channel) { Channel->Tick(); });
-    if (!Channels[0] && (OutSequence[0] || InReliable[0])) // the other end has closed the connection
+    if (HasEnded())
         State = USOCK_Closed;
 }
 

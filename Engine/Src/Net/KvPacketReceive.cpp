@@ -191,7 +191,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
 {
     const INT ChIndex = Bunch.ChIndex;
     UChannel* Channel = Channels[ChIndex];
-    if (!Channel && !Channels[0] && (ChIndex != 0 || Bunch.ChType != CHTYPE_Control))
+    if (!Channel && !Channels[0] && (ChIndex != 0 || Bunch.ChType != CHTYPE_Control || HasEnded()))
     {
         GNull->Logf(TEXT("Received bunch before connected"));
         return 0;

@@ -484,6 +484,24 @@ TEST_F(FConnectionTest, AClosedConnectionTimesOutWithoutAcknowledgement)
     EXPECT_EQ(Server->ClientConnections.Num(), 0);
 }
 
+// Neither a message that waits for an earlier one nor a new control channel keeps a connection that the server has
+// closed.
+TEST_F(FConnectionTest, AClosedConnectionStaysClosed)
+{
+    UNetConnection* Connection = ConnectClient();
+    const INT Id = Connection->LastInPacketId, Sequence = Connection->InReliable[0] + 1;
+    FForgedPacket(Id + 1).Bunch(0, Sequence + 1, CHTYPE_Control, 0, 0, 1).Arrive(Connection);
+    Connection->Channels[0]->Close();
+    Connection->FlushNet();
+    FForgedPacket(Id + 2)
+        .Ack(Connection->NextOutPacketId - 1)
+        .Bunch(0, Sequence, CHTYPE_Control, 1, 0, 1)
+        .Arrive(Connection);
+    Server->TickFlush();
+    Server->TickDispatch(0.05f);
+    EXPECT_EQ(Server->ClientConnections.Num(), 0);
+}
+
 // Tests that the garbage collector can free a net driver with its connections and channels. It can reach a
 // channel before the connection, although the connection still needs the channel to close properly.
 TEST_F(FConnectionTest, ForgottenDriversAreCollected)
