@@ -54,6 +54,11 @@ UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT 
     Point->RouteWeight = Weight;
 
     ANavigationPoint* Previous = Middle->RouteWeight < Weight ? Middle : Current;
+    const DWORD Range = DWORD(Weight) / 16;
+    if (ANavigationPoint* Near = Recent[(Range - 1) % std::size(Recent)];
+        Near && Near->RouteWeight < Weight && Near->RouteWeight > Previous->RouteWeight)
+        Previous = Near;
+    Recent[Range % std::size(Recent)] = Point;
     INT Steps = 0;
     for (; Previous->OpenNext && Previous->OpenNext->RouteWeight < Weight; Previous = Previous->OpenNext)
         if (++Steps > MaxSteps)
