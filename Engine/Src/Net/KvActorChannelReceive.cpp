@@ -110,7 +110,8 @@ void UActorChannel::ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT El
             GNull->Logf(NAME_DevNet, TEXT("Received unwanted property value %s in %s"), Property->GetName(),
                         Actor->GetFullName());
     }
-    INT& LastInPacket = Retirements(Property->RepIndex + Element).LastInPacket;
+    const INT ElementIndex = Property->RepIndex + Element;
+    INT& LastInPacket = Retirements(ElementIndex).LastInPacket;
     if (IsWanted && Bunch.PacketId < LastInPacket)
     {
         GNull->Logf(NAME_DevNetTraffic, TEXT("Received out-of-date %s"), Property->GetName());
@@ -129,6 +130,7 @@ void UActorChannel::ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT El
     Property->NetSerializeItem(Bunch, Connection->PackageMap, Value);
     if (SentImage.Num())
         Property->CopySingleValue(&SentImage(Position), Value);
+    UncertainList.RemoveItem(ElementIndex);
     GNull->Logf(NAME_DevNetTraffic, TEXT("         %s"), Property->GetName());
     unguardf((TEXT("(%s)"), Property->GetFullName()));
 }

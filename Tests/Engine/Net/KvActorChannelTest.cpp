@@ -406,6 +406,30 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
     EXPECT_EQ(Friend->Location.X, 10);
 }
 
+// Only the end that changes a value sends it, even if the value's condition is true at both ends: a value that came back
+// would replace a newer one.
+TEST_F(FActorChannelTest, ReceivedValuesArentSentBack)
+{
+    Start({TEXT("class Runner expands PlayerPawn;\n"
+                "config int Steps;\n"
+                "void PlayerTick(float DeltaTime) {}\n"
+                "void Possess() {}\n"
+                "reliable if (bNetOwner) Steps;\n"
+                "default\n"
+                "{\n"
+                "    Physics=PHYS_None\n"
+                "    bCollideWorld=False\n"
+                "    bCollideActors=False\n"
+                "}\n")});
+    constexpr INT NumSteps = 20;
+    for (INT i = 0; i < NumSteps; i++)
+    {
+        Field<INT>(Pawn, TEXT("Steps"))++;
+        Run(1);
+    }
+    EXPECT_EQ(Field<INT>(Pawn, TEXT("Steps")), NumSteps);
+}
+
 // The server sends a reference to a new actor again and again until the client has acknowledged that actor. If the
 // reference becomes None before, the client must receive None.
 TEST_F(FActorChannelTest, ReferencesThatAreSoonClearedDontStay)
