@@ -46,7 +46,7 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
     constexpr INT FirstCheck = 250, CheckInterval = 50;
     ANavigationPoint *First = CastChecked<ANavigationPoint>(Start), *BestPoint = nullptr;
     const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
-    FOpenList Open(First);
+    FOpenList Open;
     INT CheckCounter = 0;
     First->RouteLink = First->FirstHop = nullptr;
     for (ANavigationPoint* Current = First; Current; Current = Current->OpenNext)
@@ -80,7 +80,6 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
         };
         if (ForEdges(XLevel, Current->OutPaths, VisitEdge))
             return 0;
-        Open.AdvanceMiddle();
         if (++CheckCounter > FirstCheck)
         {
             if (BestWeight > 0)

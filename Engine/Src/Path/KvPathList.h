@@ -88,20 +88,14 @@ inline UBOOL HasPaths(ULevel* Level)
 class FOpenList
 {
 public:
-    explicit FOpenList(ANavigationPoint* Start) : Middle(Start) {}
-
     // Inserts Point into the open list, or moves it to its new place if the list contains it already. Current
-    // is the point that the search is visiting. To find the right place, Insert walks along the list, from its
-    // start, from its middle, or from a point that was inserted recently. If it passes more than 500 points, it
-    // returns 0, and the search must end. This limits the time that a search can take.
+    // is the point that the search is visiting. To find the right place, Insert walks along the list, from Current
+    // or from a point that was inserted recently. If it passes more than 500 points, it returns 0, and the search
+    // must end. This limits the time that a search can take.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
-    // Keeps Middle near the middle of the open list. Call this function each time the search has visited a
-    // point, because that point was the first of the list and no longer belongs to it.
-    void AdvanceMiddle();
 
 private:
-    ANavigationPoint* Middle;
-    INT Balance = 1, NumSteps = 0;
-    // The last point that was inserted in each range of 16 weights. Some ranges share an entry.
-    ANavigationPoint* Recent[64] = {};
+    static constexpr INT NumRanges = 64;
+    // The last point that was inserted in each range of 16 weights. Ranges at a distance of 64 share an entry.
+    ANavigationPoint* Recent[NumRanges] = {};
 };

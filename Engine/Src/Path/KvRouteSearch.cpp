@@ -36,47 +36,33 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight)
 {
     constexpr INT MaxSteps = 500;
-    if (Point->OpenPrev)
+    const INT Range = Weight / 16;
+    ANavigationPoint* Previous = Current;
+    // Visited points stay linked, before Current. So all points with more weight than Current come after it.
+    for (INT i = Range; i > Range - NumRanges && Previous == Current; i--)
     {
-        if (Middle == Point)
-        {
-            if (Point->OpenPrev->RouteWeight > Weight)
-                Middle = Point->OpenPrev;
-        }
-        else if (Point->RouteWeight > Middle->RouteWeight && Weight < Middle->RouteWeight)
-            Balance--;
-        Point->OpenPrev->OpenNext = Point->OpenNext;
-        if (Point->OpenNext)
-            Point->OpenNext->OpenPrev = Point->OpenPrev;
+        ANavigationPoint* Near = Recent[DWORD(i) % NumRanges];
+        if (Near && Near->RouteWeight / 16 == i && Near->RouteWeight < Weight &&
+            Near->RouteWeight > Current->RouteWeight)
+            Previous = Near;
     }
-    else
-        Balance += Weight <= Middle->RouteWeight ? -1 : 1;
-    Point->RouteWeight = Weight;
-
-    ANavigationPoint* Previous = Middle->RouteWeight < Weight ? Middle : Current;
-    const DWORD Range = DWORD(Weight) / 16;
-    if (ANavigationPoint* Near = Recent[(Range - 1) % std::size(Recent)];
-        Near && Near->RouteWeight < Weight && Near->RouteWeight > Previous->RouteWeight)
-        Previous = Near;
-    Recent[Range % std::size(Recent)] = Point;
     INT Steps = 0;
     for (; Previous->OpenNext && Previous->OpenNext->RouteWeight < Weight; Previous = Previous->OpenNext)
         if (++Steps > MaxSteps)
             return 0;
+
+    if (Point->OpenPrev)
+        Point->OpenPrev->OpenNext = Point->OpenNext;
+    if (Point->OpenNext)
+        Point->OpenNext->OpenPrev = Point->OpenPrev;
+    Point->RouteWeight = Weight;
     Point->OpenPrev = Previous;
     Point->OpenNext = Previous->OpenNext;
     Previous->OpenNext = Point;
     if (Point->OpenNext)
         Point->OpenNext->OpenPrev = Point;
+    Recent[DWORD(Range) % NumRanges] = Point;
     return 1;
-}
-
-void FOpenList::AdvanceMiddle()
-{
-    Balance++;
-    for (const INT Target = appRound(Balance * 0.5f); NumSteps < Target; NumSteps++)
-        if (Middle->OpenNext)
-            Middle = Middle->OpenNext;
 }
 
 // ---- Path network search -----------------------------------------------------------------------------------
@@ -87,7 +73,7 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
     constexpr INT MaxPoints = 1000, MaxSinglePoints = 4;
     ANavigationPoint* First = CastChecked<ANavigationPoint>(Start);
     const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
-    FOpenList Open(First);
+    FOpenList Open;
     INT NumPointsVisited = 0;
     for (ANavigationPoint* Current = First; Current; Current = Current->OpenNext)
     {
@@ -116,7 +102,6 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
                 GLog->Logf(TEXT("Breadth path list overflow from %s"), Start->GetName());
                 return 0;
             }
-            Open.AdvanceMiddle();
         }
         NumPointsVisited++;
         if (bSinglePath && NumPointsVisited > MaxSinglePoints)

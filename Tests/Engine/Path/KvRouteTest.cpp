@@ -90,6 +90,37 @@ TEST_F(FRouteTest, FoundRoutesAreTheShortest)
     }
 }
 
+// Script can search without clearing the marks of the last search. Here, the last search has reached Neighbor from
+// First. The next one finds shorter ways to both points, and must still visit Start.
+TEST_F(FRouteTest, ASearchGoesOnWithTheMarksOfTheLastOne)
+{
+    FTestLevel Level(Engine);
+    APawn* Pawn = Level.Spawn<APawn>(FVector(0, 0, 0));
+    ANavigationPoint *First, *Neighbor, *Second, *Start;
+    GIsEditor = 1;
+    for (ANavigationPoint** Point : {&First, &Neighbor, &Second, &Start})
+        *Point = Level.Spawn<APathNode>(FVector(0, 0, 0));
+    GIsEditor = 0;
+    const std::tuple<ANavigationPoint*, ANavigationPoint*, INT> Edges[] = {
+        {Neighbor, First, 10}, {First, Second, 10}, {Start, Second, 15}};
+    for (const auto& [From, To, Distance] : Edges)
+        AddReachSpec(Level.Get(), {.Distance = Distance,
+                                   .Start = From,
+                                   .End = To,
+                                   .CollisionRadius = 100,
+                                   .CollisionHeight = 100,
+                                   .ReachFlags = REACH_Walk,
+                                   .bPruned = 0});
+    ListNavigationPoints(Level.Get());
+    Pawn->clearPaths();
+    AActor* Found = nullptr;
+    First->RouteWeight = 300;
+    EXPECT_FALSE(Pawn->breadthPathFrom(First, Found, 0, REACH_Walk));
+    Start->bRouteEnd = 1;
+    Second->RouteWeight = 0;
+    EXPECT_TRUE(Pawn->breadthPathFrom(Second, Found, 0, REACH_Walk));
+}
+
 TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
 {
     APlayerStart* Start = nullptr;
