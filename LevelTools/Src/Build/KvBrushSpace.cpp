@@ -110,7 +110,6 @@ std::vector<const FBody*> FBrushSpace::FindBodies(const FExactBox& Box) const
     return Found;
 }
 
-// Returns the body of the last brush that contains the point, or null if no brush does.
 const FBody* FBrushSpace::FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const
 {
     const FBody* Found = nullptr;

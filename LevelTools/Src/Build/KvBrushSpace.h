@@ -45,6 +45,8 @@ public:
     {
         return iBrush == INDEX_NONE ? bRootOutside : Brushes(iBrush).Operation == BRUSH_Subtract;
     }
+    // Returns the body of the last brush that contains the point, or null if no brush does.
+    const FBody* FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const;
     // Returns the bodies that touch a box. Those of the last brush come first.
     std::vector<const FBody*> FindBodies(const FExactBox& Box) const;
 
@@ -55,7 +57,6 @@ private:
     void AddPlanes();
     void AddBrush(INT iBrush);
     void FindTransparentBodies();
-    const FBody* FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const;
 
     const TArray<FBuildBrush>& Brushes;
     UBOOL bRootOutside;

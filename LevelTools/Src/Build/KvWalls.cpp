@@ -123,12 +123,30 @@ private:
             if (!Body.IsTransparent)
                 PartBrushes.Visible.Add(Body.iBrush, IsBehind, IsInFront);
         }
+        if (!Part.IsSliver() && SeemsInsideOwnBrush(PartBrushes.All))
+            PartBrushes.All = PartBrushes.Solid = {FindBrush(Part, -1), FindBrush(Part, 1)};
         const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(PartBrushes);
         if (Kind == PART_Front || Kind == PART_Back)
             AddWall(Part, Kind);
         if (Kind == PART_Buried && !Part.IsSliver())
             BuriedParts.push_back(Part);
         return Kind;
+    }
+
+    // Returns whether the face's own brush seems to be on both sides of a part, or on none. This can be wrong if the brush
+    // has almost equal planes, as round brushes do: their corners are rounded to 0.1 units.
+    UBOOL SeemsInsideOwnBrush(const FSideBrushes& Sides) const
+    {
+        return Face.Kind != WALL_NotSolid && Sides.Last() <= Face.iBrush &&
+               (Sides.Behind == Face.iBrush) == (Sides.Front == Face.iBrush);
+    }
+    // Returns the last brush that contains the space just in front of a part, or behind it if Direction is -1.
+    INT FindBrush(const FFace& Part, DOUBLE Direction) const
+    {
+        constexpr DOUBLE Gap = 0.1;
+        const FBody* Body =
+            Space.FindBody(Part.Centre() + Space.Planes[Face.Plane].Normal * (Gap * Direction), 0);
+        return Body ? Body->iBrush : INDEX_NONE;
     }
 
     // Returns whether an edge of a buried part lies on the surface of the solid space around it. A wall that extends to

@@ -52,6 +52,7 @@ protected:
                 Cut(MakeBox(Box.Min, Box.Max));
             Add(Polys, 0, Operation);
             UModel* Model = Build();
+            EXPECT_LT(GetMissingArea(*Model), 100); // parts that are too thin are left out
             for (INT i = 0; i < 300; i++)
             {
                 const auto Between = [&](FLOAT Min, FLOAT Max)
@@ -65,6 +66,24 @@ protected:
                     << "at " << P.X << ", " << P.Y << ", " << P.Z;
             }
         }
+    }
+
+    // Returns the area of the brushes' faces that are missing in the model.
+    DOUBLE GetMissingArea(const UModel& Model)
+    {
+        DOUBLE Missing = 0;
+        for (FBuildBrush& Brush : Brushes)
+            for (FPoly Poly : Brush.Polys)
+                Missing += Poly.Area() / 2;
+        for (const FBspNode& Node : Model.Nodes)
+            for (INT i = 2; i < Node.NumVertices; i++)
+            {
+                const FVector Corner = Model.GetCorner(Node, 0);
+                Missing -=
+                    ((Model.GetCorner(Node, i - 1) - Corner) ^ (Model.GetCorner(Node, i) - Corner)).Size() /
+                    2;
+            }
+        return Missing;
     }
 
     FOutlineMaker Maker{1};
