@@ -12,7 +12,10 @@ ENGINE_API UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec);
 // the nearest point of the list, and would find no route from a point without edges.
 ENGINE_API void ListNavigationPoints(ULevel* Level);
 
-// Repairs the path network of a loaded level: removes damaged edges, and lists the navigation points again.
+// Removes edges without a valid start or end, and lists the navigation points again. Returns whether there were
+// such edges.
+UBOOL RepairPaths(ULevel* Level);
+// Does the same for a loaded or edited level, and warns the author if there were such edges.
 ENGINE_API void CheckPaths(ULevel* Level);
 
 // Builds the path network in the editor. A scout pawn walks along the level's walls. Wherever the scout loses

@@ -11,6 +11,7 @@
 #include "Game/KvPlayer.h"
 #include "Level/KvDestroyActors.h"
 #include "Net/KvNetDriver.h"
+#include "Path/KvPathBuilder.h"
 #include "Sound/KvAudio.h"
 #include "World/KvBrushTracker.h"
 #include "World/KvCollisionHash.h"
@@ -328,6 +329,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actor->bDeleteMe = 1;
     if (AZoneInfo* Zone = Cast<AZoneInfo>(Actor))
         ClearZoneReferences(this, Zone);
+    if (!GIsEditor && Actor->IsA(ANavigationPoint::StaticClass()))
+        RepairPaths(this);
     if (BrushTracker && Actor->IsMovingBrush())
         BrushTracker->Flush(Actor);
     for (UNetDriver* Driver : {NetDriver, DemoRecDriver})

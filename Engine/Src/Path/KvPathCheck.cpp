@@ -1,4 +1,4 @@
-// Validates the path networks of loaded levels.
+// Repairs path networks: those of loaded levels, and those that have lost a point.
 
 #include "KvPathList.h"
 #include "Path/KvPathBuilder.h"
@@ -9,7 +9,7 @@ static UBOOL IsNavigationPoint(const AActor* Actor)
 }
 
 // Removes edges of the path network without a valid start or end, and their indices in the nodes' lists.
-// Deleting nodes in an editor can leave such edges.
+// Deleting nodes leaves such edges.
 static INT DropBrokenEdges(ULevel* Level)
 {
     TArray<INT> NewIndices;
@@ -41,15 +41,19 @@ static INT DropBrokenEdges(ULevel* Level)
     return NumDropped;
 }
 
+UBOOL RepairPaths(ULevel* Level)
+{
+    const UBOOL bHadBrokenEdges = DropBrokenEdges(Level) > 0;
+    // Route searches only reset the points of the list. If it were incomplete, they might never end.
+    ListNavigationPoints(Level);
+    return bHadBrokenEdges;
+}
+
 void CheckPaths(ULevel* Level)
 {
-    if (!Level->Actors.Num() || !Level->Actors(0))
-        return;
-    if (DropBrokenEdges(Level))
+    if (RepairPaths(Level))
         GLog->Logf(NAME_Warning,
                    TEXT("The path network of %s was damaged, so monsters may not find some routes. Rebuild "
                         "the paths in the level editor"),
                    Level->GetPathName());
-    // Route searches only reset the points of the list. If it were incomplete, they might never end.
-    ListNavigationPoints(Level);
 }

@@ -514,3 +514,24 @@ TEST_F(FRouteTest, ADamagedNetworkLosesOnlyWhatIsDamaged)
     EXPECT_EQ(CountEdgesAfter([&] { First->NextNavPoint->NextNavPoint = First; }), 2);
     EXPECT_EQ(CountEdgesAfter([&] { First->NextNavPoint = nullptr; }), 2);
 }
+
+// The author can clear bNoDelete for a navigation point, and script can then destroy it. The others are still joined.
+TEST_F(FRouteTest, ARouteLeadsPastADestroyedPoint)
+{
+    ANavigationPoint* Middle = nullptr;
+    FTestLevel Level(Engine, {TEXT("############"), TEXT("#A...B....C#"), TEXT("############")},
+                     [&](FTestLevel& Room)
+                     {
+                         Room.Spawn<APathNode>('A');
+                         Middle = Room.Spawn<APathNode>('B');
+                         Room.Spawn<APathNode>('C');
+                     });
+    LinkPoints(Level.Get());
+    Middle->bNoDelete = 0;
+    EXPECT_TRUE(Level->DestroyActor(Middle));
+    Level->CleanupDestroyed(1);
+    const ANavigationPoint* First = Level->GetLevelInfo()->NavigationPointList;
+    ASSERT_TRUE(First && First->NextNavPoint);
+    EXPECT_EQ(Level->ReachSpecs.Num(), 2);
+    EXPECT_EQ(Level->ReachSpecs(First->OutPaths[0]).End, First->NextNavPoint);
+}
