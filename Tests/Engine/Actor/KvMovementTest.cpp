@@ -24,6 +24,20 @@ protected:
                               "default\n{\n    bMayMove=True\n    bCollideActors=True\n"
                               "    bCollideWorld=True\n    CollisionRadius=20\n    CollisionHeight=20\n}\n"));
     }
+
+    // Sends a new pawn from Start to a point of a path, and returns the pawn. Rate is the part of the way that the pawn
+    // covers per second.
+    static AActor* StartRide(FTestLevel& Level, const FVector& Start, AInterpolationPoint* Target, FLOAT Rate,
+                             UClass* ManagerClass = AInterpolationManager::StaticClass())
+    {
+        AActor* Camera = Level.Spawn<APawn>(Start);
+        AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0), ManagerClass);
+        Manager->SetOwner(Camera);
+        Manager->Target = Target;
+        Manager->Rate = Rate;
+        Camera->bKeyInterpolating = 1;
+        return Camera;
+    }
 };
 
 TEST_F(FMovementTest, APawnClimbsStepsDropsOffAndStopsAtAWall)
@@ -323,12 +337,8 @@ TEST_F(FMovementTest, ARideTakesItsTime)
             To->InTangent = FVector(-Tangent, 0, 0);
         };
         FTestLevel Level(Engine, {}, Prepare);
-        AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
-        AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0), Guide);
-        Manager->SetOwner(Camera);
-        Manager->Target = static_cast<AInterpolationPoint*>(Level->Actors(3));
-        Manager->Rate = 0.5f;
-        Camera->bKeyInterpolating = 1;
+        AActor* Camera = StartRide(Level, FVector(0, 0, 0),
+                                   static_cast<AInterpolationPoint*>(Level->Actors(3)), 0.5f, Guide);
         Level.Run(1, 0.05f);
         EXPECT_NEAR(Camera->Location.X, 150, 0.1f);
         Level.Run(1, 0.05f);
@@ -355,12 +365,7 @@ TEST_F(FMovementTest, ARideBackGoesOnAfterAPause)
         Last->PauseTimes[0] = 0.5f;
     };
     FTestLevel Level(Engine, {}, Prepare);
-    AActor* Camera = Level.Spawn<APawn>(FVector(300, 0, 0));
-    AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
-    Manager->SetOwner(Camera);
-    Manager->Target = Last;
-    Manager->Rate = -1;
-    Camera->bKeyInterpolating = 1;
+    AActor* Camera = StartRide(Level, FVector(300, 0, 0), Last, -1);
     Level.Run(0.4f, 0.05f);
     EXPECT_EQ(Camera->Location.X, 300);
     Level.Run(0.6f, 0.05f);
@@ -388,13 +393,8 @@ TEST_F(FMovementTest, ARideTurnsAlikeAtEveryFrameRate)
         for (const FLOAT Rate : Rates)
         {
             FTestLevel Level(Engine, {}, Prepare);
-            AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
+            AActor* Camera = StartRide(Level, FVector(0, 0, 0), Points[1], 0.1f);
             Camera->Rotation.Yaw = bSmooth ? -8192 : 0;
-            AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
-            Manager->SetOwner(Camera);
-            Manager->Target = Points[1];
-            Manager->Rate = 0.1f;
-            Camera->bKeyInterpolating = 1;
             Level.Run(0.1f, 1 / Rate);
             EXPECT_LT(Camera->Rotation.Yaw, 1000) << Rate;
             Level.Run(9.8f, 1 / Rate);
@@ -419,12 +419,7 @@ TEST_F(FMovementTest, ASmoothRideKeepsItsWayToTurn)
         }
     };
     FTestLevel Level(Engine, {}, Prepare);
-    AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
-    AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
-    Manager->SetOwner(Camera);
-    Manager->Target = To;
-    Manager->Rate = 0.5f;
-    Camera->bKeyInterpolating = 1;
+    AActor* Camera = StartRide(Level, FVector(0, 0, 0), To, 0.5f);
     Level.Run(0.05f, 0.05f);
     while (Camera->Location.X < 990)
     {

@@ -63,6 +63,12 @@ protected:
         Canvas->SceneNode = nullptr;
         return FindPicture();
     }
+    FArea ShowMenu() // the menu that Escape opens
+    {
+        AHUD* Display = Viewport->Actor->HudDisplay;
+        return Show([&](UCanvas* Canvas)
+                    { Display->ProcessEvent(Display->FindFunctionChecked(TEXT("DrawMenu")), &Canvas); });
+    }
 };
 } // namespace
 
@@ -225,13 +231,6 @@ TEST_F(FCanvasTest, TheMenuAlsoHasATaskInTheEntryLevel)
     Play(u"Wyldmoor",
          [&]
          {
-             const auto ShowMenu = [&]
-             {
-                 AHUD* Display = Viewport->Actor->HudDisplay;
-                 return Show(
-                     [&](UCanvas* Canvas)
-                     { Display->ProcessEvent(Display->FindFunctionChecked(TEXT("DrawMenu")), &Canvas); });
-             };
              const FArea WithTask = ShowMenu();
              FString Error;
              Game->Browse(FURL(nullptr, TEXT("?failed"), TRAVEL_Absolute), nullptr, Error);
@@ -246,13 +245,6 @@ TEST_F(FCanvasTest, TheMenuShowsTheTaskOfTheGameThatRuns)
     Play(u"Wyldmoor?Game=VGame.Adventure",
          [&]
          {
-             const auto ShowMenu = [&]
-             {
-                 AHUD* Display = Viewport->Actor->HudDisplay;
-                 return Show(
-                     [&](UCanvas* Canvas)
-                     { Display->ProcessEvent(Display->FindFunctionChecked(TEXT("DrawMenu")), &Canvas); });
-             };
              const FArea WithoutTask = ShowMenu();
              FString Error;
              Game->Browse(FURL(nullptr, TEXT("Wyldmoor?Game=VGame.BeaconQuest"), TRAVEL_Absolute), nullptr,
