@@ -110,7 +110,7 @@ std::vector<const FBody*> FBrushSpace::FindBodies(const FExactBox& Box) const
     return Found;
 }
 
-const FBody* FBrushSpace::FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const
+INT FBrushSpace::FindBrush(const FExactVector& Point, UBOOL FBody::*Ignored) const
 {
     const FBody* Found = nullptr;
     BodyTree->ForEachTouching(
@@ -118,23 +118,20 @@ const FBody* FBrushSpace::FindBody(const FExactVector& Point, UBOOL bIgnoreTrans
         [&](INT i)
         {
             const FBody& Body = Bodies[i];
-            if ((!Found || &Body < Found) && !(bIgnoreTransparent && Body.IsTransparent) &&
-                Body.Bounds.Contains(Point) &&
+            if ((!Found || &Body < Found) && !(Ignored && Body.*Ignored) && Body.Bounds.Contains(Point) &&
                 std::all_of(Body.Planes.begin(), Body.Planes.end(),
                             [&](INT Plane) { return Planes[Plane].Distance(Point) <= 0; }))
                 Found = &Body;
         });
-    return Found;
+    return Found ? Found->iBrush : INDEX_NONE;
 }
 
 UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
 {
-    const FBody* Body = FindBody(Point, 0);
-    return IsBrushOpen(Body ? Body->iBrush : INDEX_NONE);
+    return IsBrushOpen(FindBrush(Point));
 }
 
 UBOOL FBrushSpace::IsVisible(const FExactVector& Point) const
 {
-    const FBody* Body = FindBody(Point, 1);
-    return IsBrushOpen(Body ? Body->iBrush : INDEX_NONE);
+    return IsBrushOpen(FindBrush(Point, &FBody::IsTransparent));
 }

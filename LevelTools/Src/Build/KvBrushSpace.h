@@ -45,8 +45,9 @@ public:
     {
         return iBrush == INDEX_NONE ? bRootOutside : Brushes(iBrush).Operation == BRUSH_Subtract;
     }
-    // Returns the body of the last brush that contains the point, or null if no brush does.
-    const FBody* FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const;
+    // Returns the last brush that contains the point, or INDEX_NONE. Ignored can be a member of FBody, such as IsSemisolid:
+    // bodies for which it is true don't count.
+    INT FindBrush(const FExactVector& Point, UBOOL FBody::*Ignored = nullptr) const;
     // Returns the bodies that touch a box. Those of the last brush come first.
     std::vector<const FBody*> FindBodies(const FExactBox& Box) const;
 

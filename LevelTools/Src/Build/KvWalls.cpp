@@ -89,6 +89,8 @@ private:
         return std::find(Body.Planes.begin(), Body.Planes.end(), Plane) != Body.Planes.end();
     }
 
+    static constexpr DOUBLE Gap = 0.1; // how far from a part the space beside it is examined
+
     // Finds the walls in a part of the face. Bodies contains the bodies that may still affect it. Of the first one, the
     // planes before iPlane were already used.
     DWORD Divide(const FFace& Part, FBodies Bodies, size_t iPlane, FPartBrushes PartBrushes)
@@ -123,12 +125,14 @@ private:
             if (!Body.IsTransparent)
                 PartBrushes.Visible.Add(Body.iBrush, IsBehind, IsInFront);
         }
-        if (!Part.IsSliver() && SeemsInsideOwnBrush(PartBrushes.All))
-            PartBrushes.All = PartBrushes.Solid = {FindBrush(Part, -1), FindBrush(Part, 1)};
-        const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(PartBrushes);
+        if (Part.IsSliver())
+            return PART_Buried;
+        if (SeemsInsideOwnBrush(PartBrushes.All))
+            PartBrushes = {FindBrushes(Part, nullptr), FindBrushes(Part, &FBody::IsSemisolid), {}};
+        const DWORD Kind = KindOf(PartBrushes);
         if (Kind == PART_Front || Kind == PART_Back)
             AddWall(Part, Kind);
-        if (Kind == PART_Buried && !Part.IsSliver())
+        if (Kind == PART_Buried)
             BuriedParts.push_back(Part);
         return Kind;
     }
@@ -140,13 +144,11 @@ private:
         return Face.Kind != WALL_NotSolid && Sides.Last() <= Face.iBrush &&
                (Sides.Behind == Face.iBrush) == (Sides.Front == Face.iBrush);
     }
-    // Returns the last brush that contains the space just in front of a part, or behind it if Direction is -1.
-    INT FindBrush(const FFace& Part, DOUBLE Direction) const
+    // Finds the last brushes that contain the space just behind the centre of a part, and just in front of it.
+    FSideBrushes FindBrushes(const FFace& Part, UBOOL FBody::*Ignored) const
     {
-        constexpr DOUBLE Gap = 0.1;
-        const FBody* Body =
-            Space.FindBody(Part.Centre() + Space.Planes[Face.Plane].Normal * (Gap * Direction), 0);
-        return Body ? Body->iBrush : INDEX_NONE;
+        const FExactVector Centre = Part.Centre(), Offset = Space.Planes[Face.Plane].Normal * Gap;
+        return {Space.FindBrush(Centre - Offset, Ignored), Space.FindBrush(Centre + Offset, Ignored)};
     }
 
     // Returns whether an edge of a buried part lies on the surface of the solid space around it. A wall that extends to
@@ -154,7 +156,6 @@ private:
     // a step would show on the side of the stairs.
     UBOOL TouchesOpenSpace(const FFace& Part) const
     {
-        constexpr DOUBLE Gap = 0.1;
         const FExactVector& Normal = Space.Planes[Face.Plane].Normal;
         for (size_t i = 0; i < Part.Corners.size(); i++)
         {

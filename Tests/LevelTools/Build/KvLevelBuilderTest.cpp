@@ -255,6 +255,19 @@ TEST_F(FWorldTest, PlayersReachSidesThatLeanOutwards)
     }
 }
 
+// A brush made of two overlapping rooms has faces inside of itself. One of them lies across the passage between the rooms.
+TEST_F(FWorldTest, PillarsInAPassageDontCloseIt)
+{
+    TArray<FPoly> Rooms = MakeBox(FVector(-256, -256, 0), FVector(64, 256, 128));
+    Rooms += MakeBox(FVector(0, -128, 0), FVector(256, 128, 128));
+    Cut(Rooms).Add(MakeBox(FVector(48, -16, 0), FVector(80, 16, 128)), PF_Semisolid);
+    UModel* Model = Build();
+    for (const FBspNode& Node : Model->Nodes)
+        if (Node.Plane.X * Node.Plane.W ==
+            64) // opposite corners of each wall are on the same side of the passage
+            EXPECT_GT(Model->GetCorner(Node, 0).Y * Model->GetCorner(Node, 2).Y, 0);
+}
+
 // The side of a crate is partly covered by a lower crate. Where the lower one covers it, it must not reach the surface of
 // both: pixels of it would show there as dots.
 TEST_F(FWorldTest, CoveredSidesDontReachTheSurface)
