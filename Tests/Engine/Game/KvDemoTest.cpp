@@ -52,8 +52,16 @@ protected:
         Game->Audio = Audio;
         return Audio;
     }
-    // Records a walk, and writes the player's location in each frame to the file "places", and the number of sounds that
-    // he hears to the file "sounds".
+    // Returns how many sounds the player's own pawn has made, such as footsteps. Those of monsters can differ in a demo,
+    // which only predicts their steps.
+    static std::string CountOwnSounds(const UTestAudio* Audio)
+    {
+        return std::to_string(
+            std::ranges::count_if(Audio->Calls, [](const std::string& Call)
+                                  { return Call.starts_with("play") && Call.ends_with(" 10"); }));
+    }
+    // Records a walk, and writes the player's location in each frame to the file "places", and the number of his own
+    // sounds to the file "sounds".
     void RecordWalk()
     {
         const UTestAudio* Audio = ReplaceAudio();
@@ -82,7 +90,7 @@ protected:
             Distance += (Locations[i] - Locations[i - 1]).Size();
         EXPECT_GT(Distance, 100);
         EXPECT_GT(Audio->Calls.size(), 2u); // footsteps
-        WriteFile("sounds", std::to_string(Audio->Calls.size()));
+        WriteFile("sounds", CountOwnSounds(Audio));
         WriteFile("places", std::string(reinterpret_cast<const char*>(Locations.data()),
                                         Locations.size() * sizeof(FVector)));
     }
@@ -128,8 +136,7 @@ protected:
             MaxFountains = Max(MaxFountains, NumFountains);
         }
         EXPECT_GT(NumCompared, 150);
-        const auto IsSound = [](const std::string& Call) { return Call.starts_with("play"); };
-        EXPECT_EQ(std::to_string(std::ranges::count_if(Audio->Calls, IsSound)), ReadFile("sounds"));
+        EXPECT_EQ(CountOwnSounds(Audio), ReadFile("sounds"));
         Tick();
         // The demo has ended, and the player is back in the entry level. The game loads this level at its
         // start, and returns to it when a demo or a connection ends.
