@@ -125,6 +125,14 @@ static const TCHAR* Runner = TEXT("class Runner expands PlayerPawn;\n"
                                   "    bCollideActors=False\n"
                                   "}\n");
 
+// Returns the text of the class Runner with further members.
+static FString GetRunnerWith(const TCHAR* Members)
+{
+    const FString Text = Runner;
+    const INT Start = Text.InStr(TEXT("void PlayerTick"));
+    return Text.Left(Start) + Members + Text.Mid(Start);
+}
+
 TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
 {
     Start({Runner, TEXT("class Thing expands Actor;\n"
@@ -234,16 +242,8 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
 
 TEST_F(FActorChannelTest, ClientsCanRequestServerStatistics)
 {
-    Start({TEXT("class Runner expands PlayerPawn;\n"
-                "void PlayerTick(float DeltaTime) {}\n"
-                "void Possess() {}\n"
-                "void ClientMessage(string Text, optional name Type, optional bool bBeep) { Log(Text); }\n"
-                "default\n"
-                "{\n"
-                "    Physics=PHYS_None\n"
-                "    bCollideWorld=False\n"
-                "    bCollideActors=False\n"
-                "}\n")});
+    Start({*GetRunnerWith(
+        TEXT("void ClientMessage(string Text, optional name Type, optional bool bBeep) { Log(Text); }\n"))});
     ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
     Server->Get()->GetLevelInfo()->Title = TEXT("Hall");
     Run(10);
@@ -287,27 +287,19 @@ TEST_F(FActorChannelTest, PlayersWhoMoveAsPredictedCanWait)
 
 TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
 {
-    Start({TEXT("class Runner expands PlayerPawn;\n"
-                "int Ours, Mine;\n"
-                "void PlayerTick(float DeltaTime) {}\n"
-                "void Possess() {}\n"
-                "void Act1() { Ask(7, Location, \"Well?\", self, true); Stay(); }\n"
-                "void Answer(int N, string Text, Actor Who) { Log(\"Answer\" @ N @ Text @ Who.Role); }\n"
-                "void Ask(int N, vector V, string Text, Actor Who, bool bTrue)\n"
-                "{\n"
-                "    Log(\"Ask\" @ N @ V.X @ Text @ Who.Role @ bTrue);\n"
-                "    Answer(0, \"Yes\", self);\n"
-                "}\n"
-                "void Stay() { Log(\"Stay\" @ Role); }\n"
-                "reliable if (Role < ROLE_Authority) Ask;\n"
-                "reliable if (Role == ROLE_Authority) Answer, Ours;\n"
-                "reliable if (Role == ROLE_Authority && bNetOwner) Mine;\n"
-                "default\n"
-                "{\n"
-                "    Physics=PHYS_None\n"
-                "    bCollideWorld=False\n"
-                "    bCollideActors=False\n"
-                "}\n")});
+    Start({*GetRunnerWith(
+        TEXT("int Ours, Mine;\n"
+             "void Act1() { Ask(7, Location, \"Well?\", self, true); Stay(); }\n"
+             "void Answer(int N, string Text, Actor Who) { Log(\"Answer\" @ N @ Text @ Who.Role); }\n"
+             "void Ask(int N, vector V, string Text, Actor Who, bool bTrue)\n"
+             "{\n"
+             "    Log(\"Ask\" @ N @ V.X @ Text @ Who.Role @ bTrue);\n"
+             "    Answer(0, \"Yes\", self);\n"
+             "}\n"
+             "void Stay() { Log(\"Stay\" @ Role); }\n"
+             "reliable if (Role < ROLE_Authority) Ask;\n"
+             "reliable if (Role == ROLE_Authority) Answer, Ours;\n"
+             "reliable if (Role == ROLE_Authority && bNetOwner) Mine;\n"))});
     APlayerPawn* Other = Server->Spawn<APlayerPawn>(FVector(40, 0, 0), Pawn->GetClass());
     for (APlayerPawn* Each : {Pawn, Other})
         Field<INT>(Each, TEXT("Ours")) = Field<INT>(Each, TEXT("Mine")) = 5;
@@ -410,17 +402,8 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
 // would replace a newer one.
 TEST_F(FActorChannelTest, ReceivedValuesArentSentBack)
 {
-    Start({TEXT("class Runner expands PlayerPawn;\n"
-                "config int Steps;\n"
-                "void PlayerTick(float DeltaTime) {}\n"
-                "void Possess() {}\n"
-                "reliable if (bNetOwner) Steps;\n"
-                "default\n"
-                "{\n"
-                "    Physics=PHYS_None\n"
-                "    bCollideWorld=False\n"
-                "    bCollideActors=False\n"
-                "}\n")});
+    Start({*GetRunnerWith(TEXT("config int Steps;\n"
+                               "reliable if (bNetOwner) Steps;\n"))});
     constexpr INT NumSteps = 20;
     for (INT i = 0; i < NumSteps; i++)
     {
@@ -663,19 +646,10 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
 // A modified client can send any data. Forged bunches must not change the server's actors.
 TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
 {
-    Start({TEXT("class Runner expands PlayerPawn;\n"
-                "void PlayerTick(float DeltaTime) {}\n"
-                "void Possess() {}\n"
-                "void Ask(int N) { Log(\"Ask\" @ N); }\n"
-                "void Order(int N) { Log(\"Order\" @ N); }\n"
-                "reliable if (Role < ROLE_Authority) Ask;\n"
-                "reliable if (Role == ROLE_Authority) Order;\n"
-                "default\n"
-                "{\n"
-                "    Physics=PHYS_None\n"
-                "    bCollideWorld=False\n"
-                "    bCollideActors=False\n"
-                "}\n")});
+    Start({*GetRunnerWith(TEXT("void Ask(int N) { Log(\"Ask\" @ N); }\n"
+                               "void Order(int N) { Log(\"Order\" @ N); }\n"
+                               "reliable if (Role < ROLE_Authority) Ask;\n"
+                               "reliable if (Role == ROLE_Authority) Order;\n"))});
     ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
     Run(5);
     TakeScriptLog();
@@ -726,18 +700,9 @@ TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
 // Hundreds of calls fit into a packet. If a server ran them all, a single client could hold up the game.
 TEST_F(FActorChannelTest, AServerRunsOnlyAFewCallsOfAFlood)
 {
-    Start({TEXT("class Runner expands PlayerPawn;\n"
-                "int Calls;\n"
-                "void PlayerTick(float DeltaTime) {}\n"
-                "void Possess() {}\n"
-                "void Ask() { Calls++; }\n"
-                "reliable if (Role < ROLE_Authority) Ask;\n"
-                "default\n"
-                "{\n"
-                "    Physics=PHYS_None\n"
-                "    bCollideWorld=False\n"
-                "    bCollideActors=False\n"
-                "}\n")});
+    Start({*GetRunnerWith(TEXT("int Calls;\n"
+                               "void Ask() { Calls++; }\n"
+                               "reliable if (Role < ROLE_Authority) Ask;\n"))});
     ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
     Run(5);
     UActorChannel* Channel = *ToServer->ActorChannelMap.Find(GetClientPawn());
