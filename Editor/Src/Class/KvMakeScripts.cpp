@@ -18,13 +18,13 @@ static UBOOL IsOutOfDate(const UClass* Class)
     return !Class->Dependencies.Num() || std::ranges::any_of(Class->Dependencies, HasChanged);
 }
 
-static TArray<UPackage*> FindChangedPackages()
+static TArray<UPackage*> FindChangedPackages(const FScriptPackages& Packages)
 {
     TArray<UPackage*> Changed;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (const UClass* Class = static_cast<UClass*>(*It); Class->ScriptText && IsOutOfDate(Class))
             Changed.AddUnique(Class->GetOuterUPackage());
-    return FScriptPackages().GetAffected(Changed);
+    return Packages.GetAffected(Changed);
 }
 
 // ---- Compiling ---------------------------------------------------------------------------------------------
@@ -255,11 +255,11 @@ void FScripts::Make(UBOOL bAll)
     // Frees unreferenced objects. Otherwise they could prevent the compilation, because the members of a
     // class can't change while objects of the class exist.
     Editor.Packages->CollectGarbage();
-    const FScriptPackages All;
-    for (UPackage* Package : All.GetAll())
+    const TArray<UPackage*> Known = FScriptPackages().GetAll();
+    for (UPackage* Package : Known)
         Editor.Packages->LoadFully(Package);
-    const TArray<UPackage*> Changed = FindChangedPackages(),
-                            Packages = bAll ? FScriptPackages().GetAll() : Changed;
+    const FScriptPackages All; // the dependencies are known only now
+    const TArray<UPackage*> Changed = FindChangedPackages(All), Packages = bAll ? All.GetAll() : Changed;
     if (!Packages.Num())
     {
         Results = TEXT("No script has changed.");
