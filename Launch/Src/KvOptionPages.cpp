@@ -128,12 +128,15 @@ void WFrontEndPageConfigVideo::OnInitDialog()
     Hardware.EnableWindow(bHasCard);
     Software.SetCheck(Device == SoftwareDevice);
     Hardware.SetCheck(Device == HardwareDevice);
-    FillResolutions();
     if (Device != Stored)
-        OnOk(); // selects the software renderer in the settings, as the game can't use the device there
+    {
+        // The game can't use the device in the settings. Stores the software renderer there, with its size.
+        FillResolutions();
+        OnOk();
+    }
     Windowed.SetCheck(!IsTrue(Client, TEXT("StartupFullscreen")));
     Windowed.Show(IsTrue(TEXT("VGame.baseConsole"), TEXT("bDebugMode")));
-    FillResolutions(); // selects the size of the window or of the full screen
+    FillResolutions();
     unguard;
 }
 
