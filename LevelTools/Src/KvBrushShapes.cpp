@@ -8,7 +8,6 @@ static FPoly MakePoly(const TArray<FVector>& Corners, UBOOL bReversed)
     FPoly Poly(Corners);
     if (bReversed)
         Poly.Reverse();
-    Poly.Normal = FVector(0.f);
     Poly.Base = Poly.Vertex[0];
     Poly.Finalize(0);
     return Poly;
