@@ -66,7 +66,8 @@ public:
     using FDraw = std::function<void(const FSeenPolygon&)>;
     void Walk(const FDraw& Draw) { WalkNode(Model.Nodes.Num() ? 0 : INDEX_NONE, Draw); }
 
-    // Functions that tell what is visible. Call them only after the BSP tree was traversed.
+    // Functions that tell what is visible. Call them only after the BSP tree was traversed. iZone can be too high,
+    // because damaged maps have actors in zones that don't exist.
     UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> (iZone % MAX_ZONES) & 1; }
     UBOOL IsInView(const FBox& Box) const;
     UBOOL TouchesSeenZone(const FBox& Box, INT iNode = 0) const; // tests the part of the BSP tree at iNode

@@ -28,7 +28,8 @@ static void UpdateGamePassword(UBOOL IsHidden)
     const TCHAR* Key = TEXT("GamePassword");
     SetConfig(AGameInfo::StaticClass(), Key, !IsHidden);
     FString Password;
-    // Without a password for all rules, one in the section of some rules still counts for these, as earlier.
+    // A password in the settings of GameInfo counts for all games. Without it, each subclass can have its own, which
+    // older settings contain.
     ForEachDefault<AGameInfo>(
         [&](AGameInfo* Default)
         {

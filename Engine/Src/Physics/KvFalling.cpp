@@ -213,9 +213,10 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
         }
         if (bFarMoved || bBounce)
             continue;
-        // After an obstacle, the distance that the actor has really moved tells its velocity. Otherwise, Movement
-        // is more precise: locations are rounded, and dividing the rounding error by a short time would make it
-        // large.
+        // Computes the velocity from the movement. This replaces a velocity that script has set during the
+        // movement, in events such as Touch: PostTouch is the event for that. After an obstacle, the distance that
+        // the actor has really moved counts. Otherwise, Movement is more precise: locations are rounded, and
+        // dividing the rounding error by a short time would make it large.
         Velocity = (HasHit ? Location - PrevLocation : Movement) / TimeTick - Current;
         if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)
             Velocity = Velocity * 2.f - OldVelocity;
