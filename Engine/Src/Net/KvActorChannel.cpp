@@ -41,25 +41,17 @@ UActorChannel* UActorChannel::Open(UNetConnection* InConnection, AActor* InActor
     unguard;
 }
 
-// Returns whether a property is always sent, because the other end can start with another value than the class
-// default. Config members can have other defaults there. An actor of the map starts with the map's values. Only its
-// bytes and bools are always sent, such as a light's brightness, because other types hardly ever return to the default.
-static UBOOL IsAlwaysSent(const UProperty* Property, const AActor* Actor)
-{
-    const INT Kind = Property->ValueKind & ~VALUE_StaticArray;
-    return (Property->PropertyFlags & PROP_Config) ||
-           ((Actor->bStatic || Actor->bNoDelete) && (Kind == VALUE_Byte || Kind == VALUE_Bit));
-}
-
-// Initialises SentImage with the class defaults, which the other end starts with.
+// Initialises SentImage with the class defaults. Two kinds of values are always sent, because the other end can start
+// with others: config members can have other defaults there, and actors of the map begin as the map has them.
 static void InitSentImage(UActorChannel* Channel)
 {
     UClass* Class = Channel->ActorClass;
     TArray<BYTE>& Image = Channel->SentImage;
     Image.AddZeroed(Class->Defaults.Num());
     UObject::InitProperties(Image.GetData(), Image.Num(), Class, nullptr, 0);
+    const UBOOL IsInMap = Channel->Actor->bStatic || Channel->Actor->bNoDelete;
     for (INT i = 0; i < Class->ReplicatedElements.Num(); i++)
-        if (IsAlwaysSent(Class->ReplicatedElements(i).Property, Channel->Actor))
+        if (IsInMap || (Class->ReplicatedElements(i).Property->PropertyFlags & PROP_Config))
             Channel->UncertainList.AddItem(i);
 }
 

@@ -70,6 +70,7 @@ protected:
         std::atomic<INT> OwnHealth;    // of the player who sits at this machine
         std::atomic<UBOOL> IsAnnLying; // Ann's pawn has died, and lies on the floor
         std::atomic<INT> LampHue, ElapsedTime;
+        std::atomic<FLOAT> Current;                 // the speed of the water
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
         std::atomic<UBOOL> HasSeenBurst;            // a spark has burst, or the map's burst of particles
         std::atomic<UBOOL> ShowsKeys;               // a message on the screen explains the keys
@@ -122,6 +123,8 @@ protected:
             RemoveMonsters();
         if (AActor* Lamp = Who == Server ? Find(TEXT("Fire")) : nullptr)
             Lamp->LightHue = Lamp->GetClass()->GetDefaultActor()->LightHue; // the map has another colour
+        if (AZoneInfo* Water = Who == Server ? Find<AZoneInfo>(TEXT("Water")) : nullptr)
+            Water->ZoneVelocity = FVector(0, 0, 0); // in the map, the water flows
         while (SharedState.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves) &&
                !(Who != Server && Step == GuestsLeave) && !(Who == Server && Step == ServerEnds))
         {
@@ -219,6 +222,8 @@ protected:
         View.IsBeaconLit = Fire && Fire->bEmitting;
         if (const AActor* Lamp = Find(TEXT("Fire")))
             View.LampHue = Lamp->LightHue;
+        if (const AZoneInfo* Water = Find<AZoneInfo>(TEXT("Water")))
+            View.Current = Water->ZoneVelocity.Size();
         for (const AActor* Actor : Game->GLevel->Actors)
             if (const auto* Info = Cast<AGameReplicationInfo>(Actor))
                 View.ElapsedTime = Info->ElapsedTime;
@@ -571,6 +576,7 @@ TEST_F(FNetworkGameTest, WhoJoinsLateSeesTheLevelAsItIs)
     PassTime(2);
     const FView &Here = SharedState.Views[Ann], &There = SharedState.Views[Server];
     EXPECT_EQ(Here.LampHue, There.LampHue);
+    EXPECT_EQ(Here.Current, 0);
     EXPECT_GE(Here.ElapsedTime, 6);
     EXPECT_NEAR(Here.ElapsedTime, There.ElapsedTime, 1);
 
