@@ -146,7 +146,8 @@ static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Val
         return;
     case VALUE_Object:
         *reinterpret_cast<UObject**>(Sent) =
-            *reinterpret_cast<UObject* const*>(Value) ? nullptr : AActor::StaticClass();
+            *reinterpret_cast<UObject* const*>(Value) == AActor::StaticClass() ? nullptr
+                                                                               : AActor::StaticClass();
         return;
     case VALUE_String:
         *reinterpret_cast<FString*>(Sent) =
@@ -254,11 +255,18 @@ private:
         }
         if (Channel->SentImage.Num())
         {
-            Property->CopySingleValue(&Channel->SentImage(Position), Value);
-            if (IsComplete)
-                Channel->UncertainList.RemoveItem(ElementIndex);
-            else // the other end may not know this object yet
-                Channel->UncertainList.AddUnique(ElementIndex);
+            BYTE* Sent = &Channel->SentImage(Position);
+            Property->CopySingleValue(Sent, Value);
+            Channel->UncertainList.RemoveItem(ElementIndex);
+            if (!IsComplete)
+            {
+                // The other end may not know this actor yet. If it can't know the actor, it has received None.
+                UObject*& Object = *reinterpret_cast<UObject**>(Sent);
+                if (Channel->Connection->PackageMap->CanSerializeObject(Object))
+                    Channel->UncertainList.AddItem(ElementIndex);
+                else
+                    Object = nullptr;
+            }
         }
         Channel->Level->NumReps++;
         return 1;

@@ -414,7 +414,7 @@ TEST_F(FActorChannelTest, ReceivedValuesArentSentBack)
 }
 
 // The server sends a reference to a new actor again and again until the client has acknowledged that actor. If the
-// reference becomes None before, the client must receive None.
+// reference is cleared before, or changes to an actor that the client doesn't get, the client must receive None.
 TEST_F(FActorChannelTest, ReferencesThatAreSoonClearedDontStay)
 {
     Start({Runner, TEXT("class Thing expands Actor;\n"
@@ -426,17 +426,22 @@ TEST_F(FActorChannelTest, ReferencesThatAreSoonClearedDontStay)
     Run(20);
     AActor* const* Copy = std::ranges::find_if(ClientLevel->Get()->Actors,
                                                [&](AActor* Actor) { return Actor && Actor->IsA(Class); });
-    Field<AActor*>(Thing, TEXT("Friend")) = Server->Spawn(FVector(10, 0, 0), Class);
-    for (INT i = 0; i < 10; i++)
+    AActor* Hidden = Server->Spawn(FVector(10, 0, 0), Class);
+    Hidden->bHidden = 1;
+    for (AActor* Next : {static_cast<AActor*>(nullptr), Hidden})
     {
-        Run(1);
-        GMemoryLine.Receive(
-            static_cast<UMemoryNetDriver*>(Server->Get()->NetDriver)->Address); // loses the answers
+        Field<AActor*>(Thing, TEXT("Friend")) = Server->Spawn(FVector(10, 0, 0), Class);
+        for (INT i = 0; i < 10; i++)
+        {
+            Run(1);
+            GMemoryLine.Receive(
+                static_cast<UMemoryNetDriver*>(Server->Get()->NetDriver)->Address); // loses the answers
+        }
+        EXPECT_TRUE(Field<AActor*>(*Copy, TEXT("Friend")));
+        Field<AActor*>(Thing, TEXT("Friend")) = Next;
+        Run(60);
+        EXPECT_FALSE(Field<AActor*>(*Copy, TEXT("Friend")));
     }
-    EXPECT_TRUE(Field<AActor*>(*Copy, TEXT("Friend")));
-    Field<AActor*>(Thing, TEXT("Friend")) = nullptr;
-    Run(60);
-    EXPECT_FALSE(Field<AActor*>(*Copy, TEXT("Friend")));
 }
 
 // Actors that go out of sight stay on the client for some seconds.
