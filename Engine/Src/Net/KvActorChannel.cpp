@@ -77,6 +77,24 @@ void UActorChannel::SetChannelActor(AActor* InActor)
     unguard;
 }
 
+// Called when the other end loses an actor. Its references to this actor become None then, and stay so if it gets the
+// actor again. So they count as changed.
+static void DistrustReferences(const UNetConnection* Connection, const AActor* Lost)
+{
+    for (UChannel* Open : Connection->OpenChannels)
+    {
+        UActorChannel* Channel = Cast<UActorChannel>(Open);
+        for (INT i = 0; Channel && Channel->SentImage.Num() && i < Channel->Retirements.Num(); i++)
+        {
+            const auto& [Property, Index] = Channel->ActorClass->ReplicatedElements(i);
+            const BYTE* Sent = &Channel->SentImage(Property->Offset + Index * Property->ElementSize);
+            if ((Property->ValueKind & ~VALUE_StaticArray) == VALUE_Object &&
+                *reinterpret_cast<AActor* const*>(Sent) == Lost)
+                Channel->UncertainList.AddUnique(i);
+        }
+    }
+}
+
 // Removes a channel from ActorChannelMap, in which the connection finds the channel of an actor. Does nothing
 // for a closing channel: it was removed when it began to close, and its pointer to the actor may be invalid
 // by now.
@@ -87,6 +105,10 @@ static void RemoveFromChannelMap(UActorChannel* Channel)
     UActorChannel** Entry = Channel->Connection->ActorChannelMap.Find(Channel->Actor);
     if (Entry && *Entry == Channel)
         Channel->Connection->ActorChannelMap.Remove(Channel->Actor);
+    // Only the end that sends the actor must know this. The other end keeps actors that are sent only once: these have
+    // no SentImage. When a connection ends, the classes of other channels may be destroyed already.
+    if (Channel->OpenedLocally && Channel->SentImage.Num() && Channel->Connection->State == USOCK_Open)
+        DistrustReferences(Channel->Connection, Channel->Actor);
 }
 
 void UActorChannel::ForgetActor()

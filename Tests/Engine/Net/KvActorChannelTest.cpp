@@ -444,6 +444,30 @@ TEST_F(FActorChannelTest, ReferencesThatAreSoonClearedDontStay)
     }
 }
 
+TEST_F(FActorChannelTest, ReferencesReturnWithTheirActor)
+{
+    Start({Runner, TEXT("class Thing expands Actor;\n"
+                        "Actor Friend;\n"
+                        "reliable if (Role == ROLE_Authority) Friend;\n")});
+    UClass* Class = GetClass(TEXT("Thing"));
+    AActor *Thing = Server->Spawn(FVector(9, 0, 0), Class), *Friend = Server->Spawn(FVector(10, 0, 0));
+    Field<AActor*>(Thing, TEXT("Friend")) = Friend;
+    ASSERT_TRUE(RunUntil([&] { return Count(*ClientLevel, Class) == 1; }));
+    Run(20);
+    AActor* Copy = *std::ranges::find_if(ClientLevel->Get()->Actors,
+                                         [&](AActor* Actor) { return Actor && Actor->IsA(Class); });
+    EXPECT_TRUE(Field<AActor*>(Copy, TEXT("Friend")));
+    Thing->RemoteRole = ROLE_None; // its next update follows after Friend has gone and come back
+    Friend->bHidden = 1;
+    ASSERT_TRUE(RunUntil([&] { return !ToClient->ActorChannelMap.Find(Friend); }));
+    Friend->bHidden = 0;
+    Run(60);
+    EXPECT_FALSE(Field<AActor*>(Copy, TEXT("Friend")));
+    Thing->RemoteRole = ROLE_PlainProxy;
+    Run(20);
+    EXPECT_TRUE(Field<AActor*>(Copy, TEXT("Friend")));
+}
+
 // Actors that go out of sight stay on the client for some seconds.
 TEST_F(FActorChannelTest, ClientsReceiveOnlyRelevantActors)
 {
