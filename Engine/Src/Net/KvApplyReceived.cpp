@@ -6,6 +6,7 @@
 #include "Actor/KvInfo.h"
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
+#include "Actor/KvScriptList.h"
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
 #include "Net/KvNetConnection.h"
@@ -121,20 +122,6 @@ static void FinishApproach(AActor* Actor)
         Actor->XLevel->FarMoveActor(Actor, Pawn->Destination, 0, 1);
 }
 
-// Returns whether a linked list of inventory is circular: a pointer with double speed catches up with a slow
-// one.
-static UBOOL IsCircular(const AInventory* First)
-{
-    const AInventory* Slow = First;
-    for (const AInventory* Fast = First; Fast && Fast->Inventory; Slow = Slow->Inventory)
-    {
-        Fast = Fast->Inventory->Inventory;
-        if (Fast && Fast == Slow->Inventory)
-            return 1;
-    }
-    return 0;
-}
-
 static void ChangeBase(AActor* Actor, AActor* NewBase)
 {
     Actor->eventBump(NewBase);
@@ -164,8 +151,11 @@ void AActor::PostNetReceive()
     // that follows the owners from actor to actor would never end.
     if (Owner != Old.Owner && Owner && Owner->IsOwnedBy(this))
         Owner = Old.Owner;
-    if (Inventory != Old.Inventory && IsCircular(Inventory))
-        Inventory = Old.Inventory;
+    // If the list of inventory leads back to this actor, the link to it is outdated, and its new value is on its way.
+    if (Inventory != Old.Inventory)
+        for (AInventory* Item : GetScriptList(Inventory, &AActor::Inventory))
+            if (Item->Inventory == this)
+                Item->Inventory = nullptr;
 
     if (!IsSame(New.SimAnim, Old.SimAnim))
         ApplySimAnim(this);

@@ -662,6 +662,14 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
     Pawn->Weapon->AmmoType->AmmoAmount--;
     Run(60);
     EXPECT_EQ(Mine->Weapon->AmmoType->AmmoAmount, 4);
+    // An item that is given again becomes the first.
+    for (AInventory* First :
+         {static_cast<AInventory*>(Pawn->Weapon->AmmoType), static_cast<AInventory*>(Pawn->Weapon)})
+    {
+        First->ProcessEvent(First->FindFunction(TEXT("GiveTo")), &Pawn);
+        Run(60);
+        EXPECT_TRUE(Mine->Inventory && Mine->Inventory->Inventory && !Mine->Inventory->Inventory->Inventory);
+    }
 
     // A replication info may be sent before it has an owner. The client must receive the owner later.
     for (APlayerPawn* Owner : {static_cast<APlayerPawn*>(nullptr), Pawn})

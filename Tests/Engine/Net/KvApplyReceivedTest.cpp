@@ -46,7 +46,8 @@ TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
     Receive(Actor, [&] { Actor->bCollideActors = 0; });
     EXPECT_FALSE(IsFoundAt(New));
 
-    // Actors drop received references that would form a cycle, as loops along a cycle would never end.
+    // Received references never form a cycle, as loops along it would never end. An owner is refused. In a list of
+    // inventory, the new link stays, and the old one that leads back is cut.
     Carrier->SetOwner(Actor);
     Receive(Actor, [&] { Actor->Owner = Carrier; });
     EXPECT_FALSE(Actor->Owner);
@@ -57,7 +58,8 @@ TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
     Receive(Items[1], [&] { Items[1]->Inventory = Items[2]; });
     EXPECT_EQ(Items[0]->Inventory, Items[1]);
     Receive(Items[2], [&] { Items[2]->Inventory = Items[1]; });
-    EXPECT_FALSE(Items[2]->Inventory);
+    EXPECT_EQ(Items[2]->Inventory, Items[1]);
+    EXPECT_FALSE(Items[1]->Inventory);
 }
 
 // Small position errors of a pawn that another player controls are corrected gradually.
