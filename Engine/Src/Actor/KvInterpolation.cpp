@@ -241,13 +241,16 @@ void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Seconds)
     LastZAxis = Frame.ZAxis;
     if (Lag > 0)
     {
-        const FVector XCatchUp = (Frame.XAxis - Old.XAxis) / Lag, ZCatchUp = (Frame.ZAxis - Old.ZAxis) / Lag;
+        // In a time step longer than the delay, the view reaches its target. Otherwise, it would turn past it.
+        const FLOAT Delay = Max(Lag, Seconds);
+        const FVector XCatchUp = (Frame.XAxis - Old.XAxis) / Delay,
+                      ZCatchUp = (Frame.ZAxis - Old.ZAxis) / Delay;
         // The view follows the movement of its target, unless it has to turn faster to reach the target.
         if ((XRate | XCatchUp) < XCatchUp.SizeSquared())
             XRate = XCatchUp;
         if ((ZRate | ZCatchUp) < ZCatchUp.SizeSquared())
             ZRate = ZCatchUp;
-        const FLOAT Blend = Min(Seconds / Lag, 1.f);
+        const FLOAT Blend = Seconds / Delay;
         XAxisRate = XRate * Blend + XAxisRate * (1 - Blend);
         ZAxisRate = ZRate * Blend + ZAxisRate * (1 - Blend);
         Frame = GetFrame(Old.XAxis + XAxisRate * Seconds, Old.ZAxis + ZAxisRate * Seconds, Frame.Origin);

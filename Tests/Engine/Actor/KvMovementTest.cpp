@@ -386,7 +386,7 @@ TEST_F(FMovementTest, ARideTurnsAlikeAtEveryFrameRate)
                 Points[i] = Level.Spawn<AInterpolationPoint>(FVector(1000.f * i, 0, 0));
                 Points[i]->PointNumber = i;
                 Points[i]->Rotation.Yaw = 16384 * i;
-                Points[i]->RotationLag = bSmooth ? 0.1f : 0;
+                Points[i]->RotationLag = bSmooth ? 0.04f : 0;
                 Points[i]->PointSpeed = bSmooth ? 0 : 100;
             }
         };
@@ -394,7 +394,7 @@ TEST_F(FMovementTest, ARideTurnsAlikeAtEveryFrameRate)
         {
             FTestLevel Level(Engine, {}, Prepare);
             AActor* Camera = StartRide(Level, FVector(0, 0, 0), Points[1], 0.1f);
-            Camera->Rotation.Yaw = bSmooth ? -8192 : 0;
+            Camera->Rotation.Yaw = bSmooth ? -4096 : 0;
             Level.Run(0.1f, 1 / Rate);
             EXPECT_LT(Camera->Rotation.Yaw, 1000) << Rate;
             Level.Run(9.8f, 1 / Rate);
