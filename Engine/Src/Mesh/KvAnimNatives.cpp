@@ -176,6 +176,8 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
             SetSimAnim(this,
                        FPlane(SimAnim.X, Min(AnimSpeed * 5000, 32767.f), SimAnim.Z, AnimEndPosition * -10000),
                        1);
+            if (bRootMotion) // ignores how the bone has moved in a loop that didn't move the actor until now
+                Mesh->GetRootMovement(this);
             return 1;
         }
         bAnimNotify = Seq->Notifies.Num() != 0;

@@ -71,6 +71,16 @@ TEST_F(FMeshTest, AnimationsOfTheRootBoneMoveTheActor)
         Actor->PlayAnim(NAME_None, 0, 1, 0, 0, ANIM_Whole, NAME_None);
         EXPECT_GT(Actor->Location.X, 30.f * FLOAT(Round));
     }
+
+    // The actor lunges on the spot while nobody looks. When it begins to move, it must not jump.
+    Level->FarMoveActor(Actor, FVector(0, 0, 0));
+    for (const FName Bone : {FName(NAME_None), FName(TEXT("Move"))})
+    {
+        EXPECT_EQ(Actor->Location.X, 0);
+        Actor->PlayAnim(TEXT("Lunge"), 1, 1, 0, 0, ANIM_Whole, Bone);
+        Level.Run(0.2f, 0.05f);
+    }
+    EXPECT_NEAR(Actor->Location.X, 36, 1);
 }
 
 // An animation channel moves its own bones only. When it ends, the actor's animation moves them again.
