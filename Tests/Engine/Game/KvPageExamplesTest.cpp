@@ -39,7 +39,8 @@ TEST_F(FGameTest, TheExamplesOfTheLanguagePageBehaveAsDescribed)
              EXPECT_TRUE(Wait(10, [&] { return Hero->Health < Full; }));
 
              AActor* Lantern = Spawn(TEXT("Shards.Lantern"), FVector(0, 80, 0));
-             EXPECT_TRUE(Lantern && Lantern->Mesh);
+             ASSERT_TRUE(Lantern && Lantern->Mesh);
+             EXPECT_EQ(Lantern->RemoteRole, ROLE_PlainProxy) << "guests wouldn't see script move it";
 
              AGameInfo* Race = Cast<AGameInfo>(Spawn(TEXT("Shards.Race"), FVector(0, 0, 0)));
              ASSERT_TRUE(Race);
