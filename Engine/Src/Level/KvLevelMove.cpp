@@ -110,7 +110,9 @@ static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const
     for (INT i = 0; i < Level->Actors.Num() && Actor->BasedCount && Watch.IsStillThere(); i++)
     {
         AActor* BasedActor = Level->Actors(i);
-        if (!BasedActor || BasedActor->Base != Actor)
+        // On a client, a crate isn't carried, because the server sends its location. It would rise twice, and float
+        // above a lift.
+        if (!BasedActor || BasedActor->Base != Actor || BasedActor->Role == ROLE_PlainProxy)
             continue;
         FVector BasedDelta = Delta;
         if (NewRotation != Actor->Rotation)

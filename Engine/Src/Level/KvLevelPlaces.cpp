@@ -163,9 +163,13 @@ UBOOL ULevel::CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator Te
         return 0;
     };
 
+    // On a client, those who stand on a lift don't stop it on the way down. It moves a moment later than on the server,
+    // which sends their locations. So they are already a little inside its floor.
+    const UBOOL bLeavesRiders = TestLocation.Z < Actor->Location.Z;
     const auto IsStoppedBy = [&](AActor* Other)
     {
-        if (!Actor->IsBlockedBy(Other))
+        if (!Actor->IsBlockedBy(Other) ||
+            (bLeavesRiders && Other->Role < ROLE_Autonomous && Other->IsBasedOn(Actor)))
             return UBOOL(0);
         if (IsBrush && !Other->IsMovingBrush() && PushAway(this, Actor, TestLocation, TestRotation, Other))
             return UBOOL(0);

@@ -86,3 +86,62 @@ TEST_F(FNetReceiveTest, OtherPlayersPawnsMoveSmoothly)
     Receive(Pawn, [&] { Pawn->Velocity = FVector(0, 0, 0); });
     EXPECT_LT((Pawn->Location - End).Size(), 1);
 }
+
+// A lift moves a moment later on a client than on the server, which sends the locations of its riders.
+TEST_F(FNetReceiveTest, ALiftAndItsRidersArriveTogetherOnAClient)
+{
+    const struct
+    {
+        UClass* Class;
+        ENetRole Role;
+        FLOAT Start, End;
+    } Rides[] = {{APawn::StaticClass(), ROLE_Simulated, 108, 8},
+                 {ADecoration::StaticClass(), ROLE_PlainProxy, 108, 8},
+                 {ADecoration::StaticClass(), ROLE_PlainProxy, 8, 108}};
+    for (const auto& [Class, Role, Start, End] : Rides)
+    {
+        AMover* Lift = nullptr;
+        FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                         [&](FTestLevel& Room)
+                         {
+                             Lift = Room.AddMover(FVector(160, 128, Start), FVector(40, 40, 8));
+                             Lift->KeyOffsets[1] = FVector(0, 0, End - Start);
+                             Lift->MoverCollisionKind = 4;
+                         });
+        AActor* Rider = Level.Spawn(FVector(160, 128, Start + 32), Class);
+        Rider->Role = Role;
+        Rider->SetBase(Lift, 1);
+        INT Key = 1;
+        Lift->ProcessEvent(Lift->FindFunction(TEXT("MoveToKey")), &Key);
+        for (INT i = 2; i < 20; i++)
+        {
+            Level.Run(0.1f, 0.1f);
+            if (i <= 10)
+                Receive(Rider, [&] { Rider->Location.Z = Start + (End - Start) * 0.1f * FLOAT(i) + 32; });
+        }
+        Receive(Rider, [] {}); // another value, with which a pawn takes the rest of its way
+        EXPECT_NEAR(Lift->Location.Z, End, 0.1f) << Role;
+        EXPECT_NEAR(Rider->Location.Z, End + 32, 2) << Role;
+    }
+}
+
+// The server sends nothing when a lift stops because it would squeeze its rider. The client must see this, too.
+TEST_F(FNetReceiveTest, ALiftStopsBelowARiderWhoHasNoRoom)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = Room.AddMover(FVector(160, 128, 8), FVector(40, 40, 8));
+                         Lift->KeyOffsets[1] = FVector(0, 0, 230);
+                         Lift->MoverCollisionKind = 4;
+                     });
+    AActor* Rider = Level.Spawn<APawn>(FVector(160, 128, 40));
+    Rider->Role = ROLE_Simulated;
+    Rider->SetBase(Lift, 1);
+    INT Key = 1;
+    Lift->ProcessEvent(Lift->FindFunction(TEXT("MoveToKey")), &Key);
+    Level.Run(2, 0.05f);
+    EXPECT_LT(Lift->Location.Z, 230);
+    EXPECT_GT(Rider->Location.Z, Lift->Location.Z);
+}
