@@ -1402,3 +1402,24 @@ TEST_F(FSampleGameTest, EveryClassCanBePlaced)
         EXPECT_THAT(Log.Of(NAME_ScriptWarning), testing::IsEmpty());
     }
 }
+
+// A player who comes later to a body on a slope must see it where it lies on the server.
+TEST_F(FSampleGameTest, ABodyLiesStillOnAClient)
+{
+    FTestLevel Level(
+        Engine, {TEXT("######"), TEXT("#....#"), TEXT("#....#"), TEXT("######")},
+        [](FTestLevel& Room)
+        {
+            TArray<FVector> Outline;
+            for (const FVector& Corner : {FVector(64, 0, 0), FVector(320, 0, 200), FVector(320, 0, 0)})
+                Outline.AddItem(Corner);
+            Room.AddBrush(MakePrism(Outline, FVector(0, 256, 0)), BRUSH_Add);
+        });
+    Level->GetLevelInfo()->NetMode = NET_Client;
+    const FVector Place(192, 128, 154);
+    const AActor* Body = Level->SpawnActor(FindClass(TEXT("VGame.Remains")), NAME_None, nullptr, nullptr,
+                                           Place, FRotator(0, 0, 0), nullptr, 1, 1);
+    ASSERT_TRUE(Body);
+    Level.Run(2, 1 / 30.f);
+    EXPECT_EQ(Body->Location, Place);
+}
