@@ -22,6 +22,15 @@ private:
     INT Pos = 0;
 };
 
+// Reads bytes that may be damaged, such as those of a file. Behind their end, it returns zeros and sets the error flag,
+// while FBufferReader stops the program.
+class CORE_API FDamagedReader : public FBufferReader
+{
+public:
+    using FBufferReader::FBufferReader;
+    void Serialize(void* V, INT Num) override;
+};
+
 // Writes into a byte array that belongs to the caller. A gap that a seek leaves is filled with zeros.
 class CORE_API FByteArrayWriter : public FArchive
 {

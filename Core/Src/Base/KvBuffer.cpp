@@ -20,6 +20,14 @@ void FBufferReader::Seek(INT InPos)
     Pos = InPos;
 }
 
+void FDamagedReader::Serialize(void* V, INT Num)
+{
+    if (CheckCount(Num))
+        FBufferReader::Serialize(V, Num);
+    else
+        appMemzero(V, Max(Num, 0));
+}
+
 FByteArrayWriter::FByteArrayWriter(TArray<BYTE>& Bytes) : Bytes(Bytes)
 {
     ArIsSaving = ArIsTrans = 1;

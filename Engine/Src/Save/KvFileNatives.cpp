@@ -48,7 +48,7 @@ KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& Fil
     if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("LoadGameSaveInfo")) || !Info ||
         !appLoadFileToArray(Bytes, *GetSlotFile(FileName)))
         return 0;
-    FBufferReader Reader(Bytes);
+    FDamagedReader Reader(Bytes);
     FSlotInfo Stored;
     Reader << Stored;
     if (Reader.IsError())

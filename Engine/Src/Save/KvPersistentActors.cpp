@@ -91,22 +91,15 @@ public:
 
 // Reads the values of a persistent actor. If they are damaged, returns only zeros from there on: these give
 // the name None, which ends the list of values.
-class FActorReader : public FBufferReader
+class FActorReader : public FDamagedReader
 {
 public:
-    explicit FActorReader(const TArray<BYTE>& Bytes) : FBufferReader(Bytes)
+    explicit FActorReader(const TArray<BYTE>& Bytes) : FDamagedReader(Bytes)
     {
         ArIsLoading = ArIsPersistent = 1;
         ArIsTrans = 0;
     }
-    void Serialize(void* V, INT Num) override
-    {
-        if (CheckCount(Num))
-            FBufferReader::Serialize(V, Num);
-        else
-            appMemzero(V, Max(Num, 0));
-    }
-    using FBufferReader::operator<<;
+    using FDamagedReader::operator<<;
     FArchive& operator<<(FName& Name) override
     {
         TCHAR Text[NAME_SIZE + 1] = {};

@@ -124,9 +124,12 @@ TEST_F(FServicesTest, FilesOfScriptComeBackWholeOrNotAtAll)
     TArray<BYTE> Bytes;
     ASSERT_TRUE(appLoadFileToArray(Bytes, *File));
     EXPECT_EQ(Bytes.Num(), 16 + 1 + 5);
-    Bytes.Remove(Bytes.Num() - 2, 2);
-    appSaveArrayToFile(Bytes, *File);
-    EXPECT_EQ(Run(TEXT("Load")), "False 1 -1 old");
+    for (const INT Size : {20, 3, 0}) // cut off in the text, in the numbers, and empty
+    {
+        Bytes.Remove(Size, Bytes.Num() - Size);
+        appSaveArrayToFile(Bytes, *File);
+        EXPECT_EQ(Run(TEXT("Load")), "False 1 -1 old") << Size;
+    }
 
     Package->PackageFlags |= PKG_Downloaded;
     EXPECT_EQ(Run(TEXT("Save")), "False");
