@@ -1,6 +1,7 @@
 // The console commands of a viewport.
 
 #include "Engine.h"
+#include "KvPassword.h"
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 
@@ -189,7 +190,7 @@ static void ExecReport(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
     FString Report = FString::Printf(TEXT("Report: %s\r\n"), Cmd);
     Report += FString::Printf(TEXT("   Version: %s %s\r\n"), TEXT(__DATE__), TEXT(__TIME__));
     Report += FString::Printf(TEXT("   Player class: %s\r\n"), Actor->GetClass()->GetName());
-    Report += FString::Printf(TEXT("   URL: %s\r\n"), *Actor->XLevel->URL.String());
+    Report += FString::Printf(TEXT("   URL: %s\r\n"), *appHidePasswords(Actor->XLevel->URL.String()));
     Report += FString::Printf(TEXT("   Location: %i %i %i\r\n"), appRound(Point.X), appRound(Point.Y),
                               appRound(Point.Z));
     if (const AGameInfo* Game = Actor->Level->Game)

@@ -811,3 +811,16 @@ TEST_F(FGameTest, NewPlayersReadOnlyWhatHelpsThem)
              EXPECT_THAT(Greet(), HasSubstr("F6: save"));
          });
 }
+
+// Players send such reports to others.
+TEST_F(FLoginTest, AReportDoesNotTellThePassword)
+{
+    Host(
+        [&]
+        {
+            FStringOutputDevice Report;
+            Viewport->Exec(TEXT("REPORT the lamp is too dark"), Report);
+            EXPECT_THAT(appToUtf8(*Report),
+                        AllOf(HasSubstr("lamp"), HasSubstr("Cellar"), Not(HasSubstr("Sesame"))));
+        });
+}
