@@ -211,11 +211,12 @@ void FConfigCacheIni::Exit()
     unguard;
 }
 
-// Returns whether a file name has an extension: a dot, followed by three or four letters.
+// Returns whether a file name has an extension: a dot, followed by three or four letters, or that of the link
+// files, which lead players to a server.
 static UBOOL HasExtension(const FString& Name)
 {
     const TCHAR* End = *Name + Name.Len();
-    return Name.Len() >= 5 && (End[-4] == '.' || End[-5] == '.');
+    return (Name.Len() >= 5 && (End[-4] == '.' || End[-5] == '.')) || Name.Right(7) == TEXT(".kalvex");
 }
 
 FString FConfigCacheIni::GetFileKey(const TCHAR* Filename) const

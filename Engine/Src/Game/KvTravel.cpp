@@ -235,6 +235,7 @@ static UBOOL FollowLink(FURL& URL, FString& Error)
     if (appStrcmp(*URL.Map.Right(appStrlen(Extension)), Extension) != 0)
         return 1;
     GLog->Logf(TEXT("Link: %s"), *URL.Map);
+    GConfig->Flush(1, *URL.Map); // forgets an earlier state of the file
     FString Server;
     if (!GConfig->GetString(TEXT("Link"), TEXT("Server"), Server, *URL.Map))
     {

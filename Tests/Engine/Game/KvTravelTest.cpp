@@ -168,6 +168,22 @@ TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
          });
 }
 
+TEST_F(FGameTest, ALinkFileLeadsToTheAddressThatItNames)
+{
+    Play(u"Entry",
+         [&]
+         {
+             const FString Link = appFromHostPath((Scratch / "Friends.kalvex").c_str());
+             for (const char* Map : {"Cellar", "Wyldmoor"})
+             {
+                 WriteFile("Friends.kalvex", "[Link]\r\nServer=" + std::string(Map) + "\r\n");
+                 Viewport->Exec(*(FString(TEXT("open ")) + Link));
+                 Tick(2);
+                 EXPECT_EQ(appToUtf8(*GetMap()), Map);
+             }
+         });
+}
+
 TEST_F(FGameTest, AServerTravelsWhenItsScriptHasRun)
 {
     const auto Act = [&]
