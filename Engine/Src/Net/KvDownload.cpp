@@ -117,10 +117,12 @@ void UDownload::ReceiveData(BYTE* Data, INT Count)
     unguard;
 }
 
+// Returns 0 the second time: a player who cancels again wants to leave, instead of waiting for an answer of the
+// server that may never come.
 UBOOL UDownload::TrySkipFile()
 {
     guard(UDownload::TrySkipFile);
-    if (!TempWriter || !(Info.PackageFlags & PKG_Optional))
+    if (!TempWriter || SkipRequested || !(Info.PackageFlags & PKG_Optional))
         return 0;
     SkipRequested = 1;
     return 1;
@@ -264,8 +266,6 @@ void UChannelDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIn
 UBOOL UChannelDownload::TrySkipFile()
 {
     guard(UChannelDownload::TrySkipFile);
-    if (SkipRequested)
-        return 1;
     if (!Ch || Ch->Closing || !UDownload::TrySkipFile())
         return 0;
     FOutBunch Bunch(Ch, 0);

@@ -239,6 +239,7 @@ TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
         EXPECT_FALSE(Receiver->ActiveDownload->TrySkipFile());
         Receiver->ActiveDownload->Info.PackageFlags |= PKG_Optional;
         EXPECT_TRUE(Receiver->ActiveDownload->TrySkipFile());
+        EXPECT_FALSE(Receiver->ActiveDownload->TrySkipFile()); // so a second CANCEL leaves the server
         Run(4);
         EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{"0 skipped"});
         EXPECT_EQ(Sender->PackageMap->List.Num(), Step == LOGIN_Joined ? 2 : 1);
