@@ -250,6 +250,9 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             List.Select({Text});
             List.Select({Ball});
             EXPECT_TRUE(List.Tree->isExpanded(List.Tree->model()->index(2, 0))) << "Shape";
+            FList Next;
+            Next.Select({Ball});
+            EXPECT_TRUE(Next.Tree->isExpanded(Next.Tree->model()->index(2, 0))) << "Shape, in another window";
         });
 }
 

@@ -247,6 +247,10 @@ public:
         Tree->setEditTriggers(QAbstractItemView::CurrentChanged | QAbstractItemView::EditKeyPressed |
                               QAbstractItemView::AnyKeyPressed);
         connect(Tree, &QTreeView::clicked, this, &FNativeProperties::Edit);
+        connect(Tree, &QTreeView::expanded, this,
+                [this](const QModelIndex& Row) { OpenRows.insert(GetPath(Row)); });
+        connect(Tree, &QTreeView::collapsed, this,
+                [this](const QModelIndex& Row) { OpenRows.remove(GetPath(Row)); });
         Tree->setAlternatingRowColors(true);
         Tree->setHeaderHidden(true);
         Tree->header()->setSectionResizeMode(QHeaderView::Stretch);
@@ -260,14 +264,10 @@ public:
 
     // Calls the function Change, which can delete and create rows of the property list. Then restores the
     // scroll position, the selection and the expanded rows. Because the rows can be new objects, finds them
-    // by their captions. Expanded rows are remembered even while the list shows objects that don't have these
-    // rows.
+    // by their captions.
     template<class T>
     void Reset(T Change)
     {
-        ForEachRow(
-            {}, [this](const QModelIndex& Row, const QString& Path)
-            { Tree->isExpanded(Row) ? void(ExpandedPaths.insert(Path)) : void(ExpandedPaths.remove(Path)); });
         const QModelIndex Current = Tree->currentIndex();
         const FString CurrentPath = Model.ToItem(Current)->GetPath();
         const FString TopPath = Model.ToItem(Tree->indexAt({}))->GetPath();
@@ -277,8 +277,7 @@ public:
         const QString Typed = Line && Line->isModified() ? Line->text() : QString();
 
         Model.Reset(Change);
-        ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
-                   { Tree->setExpanded(Row, ExpandedPaths.contains(Path)); });
+        OpenRowsBelow({});
         const auto Triggers = Tree->editTriggers();
         // Turns off automatic editing and scrolling for a moment. Otherwise selecting a row would take the
         // focus and expand the row's parents.
@@ -308,16 +307,16 @@ protected:
     }
 
 private:
-    // Visits all rows of the property list whose parents are expanded
-    template<class T>
-    void ForEachRow(const QModelIndex& Parent, const T& Action)
+    QString GetPath(const QModelIndex& Row) const { return ToNativeText(*Model.ToItem(Row)->GetPath()); }
+    void OpenRowsBelow(const QModelIndex& Parent)
     {
         for (int i = 0; i < Model.rowCount(Parent); i++)
         {
             const QModelIndex Row = Model.index(i, 0, Parent);
-            Action(Row, ToNativeText(*Model.ToItem(Row)->GetPath()));
-            if (Tree->isExpanded(Row))
-                ForEachRow(Row, Action);
+            if (!OpenRows.contains(GetPath(Row)))
+                continue;
+            Tree->expand(Row);
+            OpenRowsBelow(Row);
         }
     }
     QModelIndex FindRow(const FString& Path) const { return Model.ToIndex(Model.ToItem({})->FindRow(*Path)); }
@@ -337,7 +336,9 @@ private:
     FPropertyModel Model;
     QTreeView* const Tree;
     FPropertyDelegate* const Delegate;
-    QSet<QString> ExpandedPaths;
+    // The rows that the user has opened, in any property window. They are also open in the next window, and are
+    // remembered while a list shows objects that don't have them.
+    static inline QSet<QString> OpenRows;
 };
 
 // ---- Property windows --------------------------------------------------------------------------------------
