@@ -74,6 +74,7 @@ protected:
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
         std::atomic<UBOOL> HasSeenBurst;            // a spark has burst, or the map's burst of particles
         std::atomic<UBOOL> ShowsKeys;               // a message on the screen explains the keys
+        std::atomic<UBOOL> KnowsTravel;   // the player has read that everybody goes on to another level
         std::atomic<UBOOL> HasReadAdvice; // the player has read that the server has ended, and how to go on
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
         std::atomic<UBOOL> IsInHall;
@@ -200,8 +201,12 @@ protected:
                 Viewport->Console->Lines[i].InStr(TEXT("The beacon of Wyldmoor is out")) == 0)
                 View.KnowsTask = 1;
         for (INT i = 0; Viewport && i < 64; i++)
+        {
             if (Viewport->Console->Lines[i].InStr(TEXT("adventure is over")) >= 0)
                 View.KnowsEnd = 1;
+            if (Viewport->Console->Lines[i] == LocalizeProgress(TEXT("Leaving"), TEXT("Engine")))
+                View.KnowsTravel = 1;
+        }
         for (INT i = 0; Viewport && i < 64; i++)
             if (Viewport->Console->LineTime[i] > 0 &&
                 Viewport->Console->Lines[i].InStr(TEXT("loads your saved game")) >= 0 &&
@@ -445,6 +450,7 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     SharedState.Step = Travel;
     EXPECT_TRUE(Wait([&] { return !GetLocation(Server, Ann).IsKnown; }));
     EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Bob).IsKnown; }));
+    EXPECT_TRUE(SharedState.Views[Ann].KnowsTravel);
     EXPECT_TRUE(SharedState.Views[Server].HasListenOption);
     EXPECT_FALSE(SharedState.Views[Ann].HasListenOption);
 }
