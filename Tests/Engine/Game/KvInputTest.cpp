@@ -139,5 +139,7 @@ TEST_F(FGameTest, AHeldKeyDeletesTextButOpensTheMenuOnce)
                  Game->Key(Viewport, EInputKey(Character));
              Hold(IK_Backspace);
              EXPECT_EQ(Field<FString>(Viewport->Console, TEXT("TypedText")), TEXT("o"));
+             Hold(IK_Escape);
+             EXPECT_EQ(Field<FString>(Viewport->Console, TEXT("TypedText")), TEXT(""));
          });
 }
