@@ -208,14 +208,18 @@ static void TickTimer(AActor* Actor, FTick& Tick)
 
 static void TickLife(AActor* Actor, FTick& Tick)
 {
+    constexpr FLOAT End = 0.0001f;
     if (Actor->TimeToLive == 0)
         return;
+    // A client can't destroy the server's actors: they expire once, and stop until the server destroys them.
+    const UBOOL HasExpired = Actor->TimeToLive <= End && Actor->Role < ROLE_Authority;
     Actor->TimeToLive -= Tick.Seconds;
-    if (Actor->TimeToLive > 0.0001f)
+    if (Actor->TimeToLive > End)
         return;
-    Actor->eventExpired();
+    if (!HasExpired)
+        Actor->eventExpired();
     Actor->XLevel->DestroyActor(Actor);
-    Tick.IsOver = 1; // a client can't destroy the server's actors: they stop until the server does
+    Tick.IsOver = 1;
 }
 
 // ---- Behaviour, state code and physics ---------------------------------------------------------------------

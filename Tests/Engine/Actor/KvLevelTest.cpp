@@ -82,8 +82,10 @@ TEST_F(FLevelTickTest, AnimationsEndOnceAndStateCodeWaitsForThem)
 // A client keeps such an actor until the server destroys it.
 TEST_F(FLevelTickTest, AnActorWhoseTimeIsOverStops)
 {
+    UClass* Class =
+        MakeClass(TEXT("class Fuse expands Decoration;\nsimulated void Expired() { Log(\"Expired\"); }\n"));
     FTestLevel Level(Engine, {TEXT("######"), TEXT("#A...#"), TEXT("######")});
-    AActor* Ball = Level.Spawn<ADecoration>('A');
+    AActor* Ball = Level.Spawn('A', Class);
     Ball->Role = ROLE_Simulated;
     Ball->bMayMove = 1;
     Ball->setPhysics(PHYS_Projectile);
@@ -92,6 +94,7 @@ TEST_F(FLevelTickTest, AnActorWhoseTimeIsOverStops)
     Level.Run(1, 0.05f);
     EXPECT_FALSE(Ball->bDeleteMe);
     EXPECT_NEAR(Ball->Location.X - Level.GetPlace('A').X, 50, 6);
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Expired"));
 }
 
 // A damaged file may hold cycles of owners or bases. Loading must break them, as loops along them would never
