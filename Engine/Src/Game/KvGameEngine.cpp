@@ -267,8 +267,13 @@ void UGameEngine::TickClient(FLOAT DeltaSeconds)
     if (!Client)
         return;
     FCycleCounter Counter(ClientTickCycles);
-    if (UViewport* Viewport = GetFirstViewport(); Viewport && Viewport->Actor)
-        Viewport->Actor->eventViewFlash(DeltaSeconds);
+    UViewport* Viewport = GetFirstViewport();
+    if (APlayerPawn* Player = Viewport ? Viewport->Actor : nullptr)
+    {
+        if (Player->XLevel->bFreezeActors && Player->ProgressExpiry < Player->Level->LevelSeconds)
+            SetProgress(LocalizeProgress(TEXT("Frozen"), TEXT("Engine")), TEXT(""), 0); // for one frame
+        Player->eventViewFlash(DeltaSeconds);
+    }
     Client->Tick();
     unguard;
 }
@@ -323,10 +328,8 @@ UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction A
     guard(UGameEngine::InputEvent);
     if (Key == IK_Delete && Action == IST_Press && GLevel)
     {
-        constexpr FLOAT Days = 1e6f; // in seconds. Unlike a message with UntilRead, Escape doesn't close it
         GLevel->bFreezeActors = !GLevel->bFreezeActors;
-        SetProgress(LocalizeProgress(TEXT("Frozen"), TEXT("Engine")), TEXT(""),
-                    GLevel->bFreezeActors ? Days : 0);
+        SetProgress(TEXT(""), TEXT(""), 0); // TickClient shows that the level is frozen
     }
     if (InputReplay.Replaying() && !InputReplay.InReplay())
     {

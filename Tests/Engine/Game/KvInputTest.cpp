@@ -97,7 +97,7 @@ TEST_F(FGameTest, OnlyItsLetterAnswersAQuestion)
          });
 }
 
-// Somebody who has pressed Delete by mistake must learn how to play on, even if he presses Escape first.
+// Somebody who has pressed Delete by mistake must learn how to play on, even if he presses Escape or saves first.
 TEST_F(FGameTest, AFrozenGameTellsHowToPlayOn)
 {
     Play(u"Wyldmoor",
@@ -108,11 +108,13 @@ TEST_F(FGameTest, AFrozenGameTellsHowToPlayOn)
                  Game->InputEvent(Viewport, Key, IST_Press);
                  TickUnseen(30);
                  const APlayerPawn* Hero = Viewport->Actor;
-                 return Hero->ProgressExpiry > Hero->Level->LevelSeconds &&
+                 return Hero->ProgressExpiry >= Hero->Level->LevelSeconds &&
                         Hero->ProgressLines[0].InStr(TEXT("Delete")) >= 0;
              };
              EXPECT_TRUE(IsTold(IK_Delete));
              EXPECT_TRUE(IsTold(IK_Escape));
+             EXPECT_TRUE(IsTold(IK_Escape));
+             Game->SetProgress(TEXT("The game is saved."), TEXT(""), 0.05f);
              EXPECT_TRUE(IsTold(IK_Escape));
              EXPECT_FALSE(IsTold(IK_Delete));
          });
