@@ -214,7 +214,10 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     if (Type || FindBuiltInType(Name.Name))
         FailType(Name, Word, Type);
     if (Symbols.FindFunction(Context.Class, Name.Name))
-        Text.Fail(Name, TEXT("%s is a function: write %s()"), *Word, *Word);
+        Text.Fail(Name,
+                  Match(TEXT("< word >")) ? TEXT("%s is a function: write %s(class'%s')")
+                                          : TEXT("%s is a function: write %s()"),
+                  *Word, *Word, *Peek(1).Name);
     if (Symbols.FindState(Context.Class, Name.Name))
         Text.Fail(Name, TEXT("%s is a state: write '%s'"), *Word, *Word);
     if (Is(".") && IsWord(1) && Symbols.IsPackage(Name.Name))

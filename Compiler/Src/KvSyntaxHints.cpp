@@ -223,6 +223,8 @@ static constexpr FSyntaxHint ForStatements[] = {
     {TEXT("... out/ref | word"), TEXT("'%s' stands in declarations only: leave it out here")},
     {TEXT("... ( ... | ,"), TEXT("parentheses hold one value: 'vect(1, 2, 3)' makes a vector, and other "
                                  "structs are set member by member")},
+    {TEXT("... | ,"),
+     TEXT("this ',' separates nothing: a number has a point, as in '1.5', and a statement ends with ';'")},
 };
 
 constinit const std::span<const FSyntaxHint> DeclarationHints = ForDeclarations,

@@ -350,6 +350,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:43: Log is called alone: write Log(...)\n"
          "4:59: Player is a class, and Health belongs to its objects\n"
          "4:85: ENetRole is an enumeration: write its value alone, as in 'ROLE_None'"},
+        {"N = 1,5; Other = Spawn<Pawn>();",
+         "4:6: this ',' separates nothing: a number has a point, as in '1.5', and a statement ends with ';'\n"
+         "4:18: Spawn is a function: write Spawn(class'Pawn')"},
         {"super(N); base(N); super.Touch; super.Health = 5; Pawn::Walk(N); PlayAnim(Strike); "
          "SetRotation(90);",
          "4:1: write super.F(...) to call the super class's function\n"
