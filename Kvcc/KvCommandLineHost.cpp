@@ -13,7 +13,7 @@ static void Print(FILE* Stream, const TCHAR* Text)
     std::fflush(Stream); // writes the text at once, because the program may end at any time
 }
 
-// Prints the log's warnings, and all other lines if ShowAll is set.
+// Prints the log's warnings and headings, and all other lines if ShowAll is set.
 class FTerminalLog : public FOutputDevice
 {
 public:
@@ -35,7 +35,7 @@ public:
         WarningCount += IsWarning;
         if (IsWarning || IsError)
             Print(stderr, Text);
-        else if (ShowAll && Event != NAME_Critical)
+        else if (Event == NAME_Heading || (ShowAll && Event != NAME_Critical))
             Print(stdout, Text);
     }
 

@@ -11,8 +11,8 @@ public:
 #include "KvMembers.h"
 
     void StaticConstructor();
-    // Returns the program's exit code. Write messages for the user to GWarn: kvcc prints them on standard
-    // error. Write results to GLog and set bLogToConsole: kvcc then prints the log on standard output.
+    // Returns the program's exit code. Write messages for the user to GWarn: kvcc prints them on standard error. Write
+    // results to GLog as NAME_Heading, for standard output. If bLogToConsole is set, kvcc prints the whole log there.
     virtual INT Main(const TCHAR* Parms);
 
 protected:

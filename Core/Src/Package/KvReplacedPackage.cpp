@@ -67,6 +67,8 @@ UBOOL appSaveToolPackage(UPackage* Package, UObject* Base, DWORD TopLevelFlags, 
     const UBOOL IsSaved = UObject::SavePackage(Package, Base, TopLevelFlags, *Filename, &Reason, nullptr, 1);
     if (Reason.Len())
         GWarn->Logf(TEXT("%s can't be written: %s"), *GetShownPath(Filename), *Reason);
+    if (IsSaved)
+        GLog->Logf(NAME_Heading, TEXT("Saved %s"), *GetShownPath(Filename));
     return IsSaved;
     unguard;
 }

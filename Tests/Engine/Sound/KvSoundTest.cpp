@@ -230,7 +230,8 @@ TEST_F(FSoundPackageTest, RecordingsInAProtectedFolderAreCompressed)
     std::filesystem::permissions("my voices", perms(0555));
     const std::string Right = geteuid() == 0 ? "setpriv --bounding-set=-dac_override " : "";
     EXPECT_EQ(Run(Right + "kvcc pkg import sound Pack 'my voices' compress"), 0);
-    EXPECT_EQ(ReadFile("output"), "Succeeded: 0 warnings\n");
+    EXPECT_EQ(ReadFile("output"),
+              "Saved " + std::filesystem::canonical("Pack.kvax").string() + "\nSucceeded: 0 warnings\n");
     std::filesystem::permissions("my voices", perms::owner_all);
 }
 
