@@ -23,7 +23,8 @@ void DrawText(FSceneNode* Frame, INT X, INT Y, const FVector& Color, const TCHAR
 
 FString DescribeLocation(const FVector& Point)
 {
-    return FString::Printf(TEXT("%g  %g  %g"), Point.X, Point.Y, Point.Z);
+    const FVector Shown = Point.GridSnap(FVector(0.01f)); // hides rounding errors, such as -4.45153e-06
+    return FString::Printf(TEXT("%g  %g  %g"), Shown.X, Shown.Y, Shown.Z);
 }
 
 static UBOOL HasLabel(AActor* Actor)
