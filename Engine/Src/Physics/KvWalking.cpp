@@ -444,7 +444,7 @@ UBOOL FWalk::Step()
 {
     constexpr FLOAT MaxStepTime = 0.05f, MaxStepLength = 20;
     Iterations++;
-    const UBOOL IsLong = Player || Vel.SizeSquared() * Square(RemainingTime) > Square(MaxStepLength);
+    const UBOOL IsLong = Player || Vel.SizeSquared() * RemainingTime * RemainingTime > Square(MaxStepLength);
     TimeTick = TakeTimeStep(RemainingTime, IsLong ? MaxStepTime : RemainingTime);
     Start = Pawn->Location;
     Delta = Vel * TimeTick;
