@@ -134,12 +134,15 @@ void MergeFaces(TArray<FPoly>& Polys)
     for (UBOOL bMore = 1; bMore;)
     {
         bMore = 0;
-        for (INT i = 0; i < Polys.Num(); i++)
-            for (INT j = Polys.Num() - 1; j > i; j--)
+        // Joins neighbours in the array first: a BSP tree has split these last. In another order, a convex face could
+        // remain in pieces of which no two make a convex polygon.
+        for (INT i = 1; i < Polys.Num(); i++)
+            for (INT j = i - 1; j >= 0; j--)
                 if (Touch(Boxes(i), Boxes(j)) && Join(Polys(i), Polys(j)))
                 {
                     Polys.Remove(j);
                     Boxes.Remove(j);
+                    i--;
                     Boxes(i) = GetBox(Polys(i));
                     bMore = 1;
                 }

@@ -239,6 +239,25 @@ TEST_F(FShapeCommandTest, IntersectedBoxesKeepWholeFaces)
     EXPECT_EQ(GetPolys(Editor->EditLevel->Brush()).Num(), 6);
 }
 
+// One half of the column is in a wall. The planes of two posts below it divide the other half.
+TEST_F(FShapeCommandTest, DeintersectedColumnsKeepWholeFaces)
+{
+    CutRoom();
+    SetBox(FVector(0, -500, -500), FVector(500.f));
+    Run(TEXT("BRUSH ADD"));
+    ABrush* const Builder = Editor->EditLevel->Brush();
+    for (const auto& [Sides, Y] : {std::pair(6, -110.f), std::pair(3, 10.f)})
+    {
+        Editor->SetBuilderBrush(MakePrism(MakeRing(Sides, 40, -500), FVector(0, 0, 300)), TEXT("Post"));
+        Builder->Location = FVector(-110, Y, 0);
+        Run(TEXT("BRUSH ADD"));
+    }
+    Editor->SetBuilderBrush(MakePrism(MakeRing(16, 200, 0), FVector(0, 0, 40)), TEXT("Column"));
+    Builder->Location = FVector(0.f);
+    Run(TEXT("BRUSH FROM DEINTERSECTION"));
+    EXPECT_EQ(GetPolys(Builder).Num(), 11);
+}
+
 // The faces of round and slanted brushes from the 2D shape editor are slightly bent, as their corners are rounded.
 TEST_F(FShapeCommandTest, IntersectionsEndAtBentWalls)
 {
