@@ -796,10 +796,10 @@ TEST_F(FGameTest, NewPlayersReadOnlyWhatHelpsThem)
     Play(u"Wyldmoor",
          [&]
          {
-             const auto Greet = [&]
+             const auto Greet = [&](UBOOL bIsGreeted = 0) // 0: as if he had just come
              {
                  AGameInfo* Rules = Game->GLevel->GetLevelInfo()->Game;
-                 Field<DWORD>(Viewport->Actor, TEXT("bIsGreeted")) = 0; // as if he had just come
+                 Field<DWORD>(Viewport->Actor, TEXT("bIsGreeted")) = bIsGreeted;
                  Rules->eventPostLogin(Viewport->Actor);
                  return appToUtf8(*Viewport->Console->Lines[Viewport->Console->NewestLine]);
              };
@@ -807,6 +807,13 @@ TEST_F(FGameTest, NewPlayersReadOnlyWhatHelpsThem)
              Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
              Game->GLevel->GetLevelInfo()->NetMode = NET_Listen;
              EXPECT_THAT(Greet(), testing::EndsWith("draw a sign"));
+
+             // A guest who comes back gets the ember again that has lit the beacon.
+             UClass* Ember = LoadObject<UClass>(nullptr, TEXT("VGame.Ember"), nullptr, LOAD_Fatal, nullptr);
+             AActor* Used = Game->GLevel->SpawnActor(Ember);
+             Used->eventTouch(Viewport->Actor);
+             EXPECT_THAT(Greet(1), testing::EndsWith("It still glows."));
+             EXPECT_TRUE(Used->bDeleteMe);
              Game->GLevel->GetLevelInfo()->NetMode = NET_Alone;
              EXPECT_THAT(Greet(), HasSubstr("F6: save"));
          });
