@@ -86,3 +86,19 @@ TEST_F(FSignTest, GesturesTooFarFromTheGateGiveAMessage)
              EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1"));
          });
 }
+
+// A trigger that works only once doesn't collide any more after it has shown its message.
+TEST_F(FSignTest, WhoOpensTheGateFromAfarReadsNoHint)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             FGuide Guide(Game, [&](FLOAT Seconds) { TickUnseen(Seconds); });
+             EXPECT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(900, 0, 45)));
+             EXPECT_EQ(Guide.RunCommands("draw 0,0 0,1 1,1\n"
+                                         "until GateLift.Location.Z > 180\n"
+                                         "go 1240 0\n"
+                                         "is HintGate.bCollideActors = True"),
+                       "");
+         });
+}
