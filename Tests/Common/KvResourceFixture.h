@@ -5,6 +5,12 @@
 #include "Engine.h"
 #include "KvPackageFixture.h"
 
+inline void PrintTo(const FColor& Color, std::ostream* Out)
+{
+    *Out << "(" << INT(Color.R) << ", " << INT(Color.G) << ", " << INT(Color.B) << ", " << INT(Color.A)
+         << ")";
+}
+
 class FResourceTest : public FPackageTest
 {
 protected:
