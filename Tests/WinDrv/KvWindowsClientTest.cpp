@@ -10,6 +10,7 @@
 #include "Game/KvInput.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
+#include "KvSmallDisk.h"
 #include "KvUser.h"
 
 // An engine that draws a red line across each frame, and records the player's input.
@@ -176,6 +177,18 @@ TEST_F(FWindowsClientTest, AScreenshotWithoutAFreeNameIsReported)
             EXPECT_GT(GFileManager->FileSize(*(Folder + TEXT("Shot0255.bmp"))), 0);
             EXPECT_THAT(Take(), testing::HasSubstr("256 screenshots"));
         });
+}
+
+TEST_F(FWindowsClientTest, AFullDiskKeepsTheOldPicture)
+{
+    const FSmallDisk Disk(Scratch / "Disk");
+    if (!Disk.Mounted)
+        GTEST_SKIP() << "no right to mount a small disk";
+    WriteFile("Disk/Shot.bmp", "old");
+    Disk.Fill();
+    Run([this]
+        { EXPECT_FALSE(Viewport->ScreenShot(*appFromHostPath((Scratch / "Disk/Shot.bmp").c_str()))); });
+    EXPECT_EQ(ReadFile("Disk/Shot.bmp").substr(0, 9), "old");
 }
 
 // If no graphics card is found, the software device draws, but the settings keep the chosen device.

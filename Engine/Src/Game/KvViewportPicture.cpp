@@ -2,36 +2,7 @@
 
 #include <bit>
 #include "Engine.h"
-
-// ---- Bitmap files ------------------------------------------------------------------------------------------
-
-// Saves a picture as a BMP file with 24 bits per pixel. GetPixel returns the three bytes of a pixel, blue
-// first.
-template<class T>
-static UBOOL SaveBitmap(const TCHAR* FileName, INT SizeX, INT SizeY, T GetPixel)
-{
-    FArchive* Writer = GFileManager->CreateFileWriter(FileName);
-    if (!Writer)
-        return 0;
-    constexpr INT HeaderSize = 14, InfoSize = 40;
-    const INT RowSize = Align(SizeX * 3, 4), ImageSize = RowSize * SizeY;
-    FArchive& Ar = *Writer;
-    const auto Write = [&](auto... Values) { (Ar << ... << Values); };
-    Write(BYTE('B'), BYTE('M'), HeaderSize + InfoSize + ImageSize, 0, HeaderSize + InfoSize);
-    Write(InfoSize, SizeX, SizeY, _WORD(1), _WORD(24), 0, ImageSize, 0, 0, 0, 0);
-
-    TArray<BYTE> Row;
-    Row.AddZeroed(RowSize);
-    for (INT Y = SizeY - 1; Y >= 0; Y--)
-    {
-        for (INT X = 0; X < SizeX; X++)
-            appMemcpy(&Row(X * 3), GetPixel(X, Y), 3);
-        Ar.Serialize(Row.GetData(), RowSize);
-    }
-    const UBOOL Written = Ar.Close();
-    delete Writer;
-    return Written;
-}
+#include "Texture/KvPictureFile.h"
 
 // ---- Screenshots -------------------------------------------------------------------------------------------
 
@@ -49,7 +20,8 @@ UBOOL UViewport::ScreenShot(const TCHAR* FileName)
 {
     guard(UViewport::ScreenShot);
     const TArray<FColor> Pixels = ReadFrame(this);
-    return SaveBitmap(FileName, SizeX, SizeY, [&](INT X, INT Y) { return &Pixels(Y * SizeX + X); });
+    return appSaveArrayToFile(MakeBmp(SizeX, SizeY, [&](INT X, INT Y) { return Pixels(Y * SizeX + X); }),
+                              FileName);
     unguard;
 }
 
@@ -95,8 +67,8 @@ UBOOL UViewport::SaveThumbnail(const TCHAR* FileName, UBOOL bPowerOfTwo)
     guard(UViewport::SaveThumbnail);
     const INT FileX = bPowerOfTwo ? 1 << std::bit_width(DWORD(ThumbnailX)) : ThumbnailX;
     const INT FileY = bPowerOfTwo ? 1 << std::bit_width(DWORD(ThumbnailY)) : ThumbnailY;
-    return SaveBitmap(FileName, FileX, FileY,
-                      [&](INT X, INT Y)
-                      { return &Thumbnail(X < ThumbnailX && Y < ThumbnailY ? Y * ThumbnailX + X : 0); });
+    const auto GetPixel = [&](INT X, INT Y)
+    { return Thumbnail(X < ThumbnailX && Y < ThumbnailY ? Y * ThumbnailX + X : 0); };
+    return appSaveArrayToFile(MakeBmp(FileX, FileY, GetPixel), FileName);
     unguard;
 }

@@ -1,7 +1,6 @@
-// Reads BMP and PCX files. The headers are checked before a picture is created.
+// Reads BMP and PCX files, and writes BMP files. When reading, the headers are checked before a picture is created.
 
-#include "KvPictureFile.h"
-
+#include "Texture/KvPictureFile.h"
 #include "Texture/KvTexture.h"
 
 static DWORD ReadNumber(const BYTE* Address, INT ByteCount)
@@ -94,6 +93,28 @@ FPictureData ReadBmp(const BYTE* Data, INT Size)
                                                               : FColor(0, 0, 0, 255));
         }
     return Picture;
+}
+
+TArray<BYTE> MakeBmp(INT SizeX, INT SizeY, const std::function<FColor(INT X, INT Y)>& GetPixel)
+{
+    constexpr INT FileHeaderBytes = 14, PictureHeaderBytes = 40,
+                  DataOffset = FileHeaderBytes + PictureHeaderBytes;
+    const INT RowBytes = Align(SizeX * 3, 4), PictureBytes = RowBytes * SizeY;
+    TArray<BYTE> File;
+    FByteArrayWriter Ar(File);
+    const auto Write = [&](auto... Values) { (Ar << ... << Values); };
+    Write(BYTE('B'), BYTE('M'), DataOffset + PictureBytes, 0, DataOffset);
+    Write(PictureHeaderBytes, SizeX, SizeY, _WORD(1), _WORD(24), 0, PictureBytes, 0, 0, 0, 0);
+
+    File.AddZeroed(PictureBytes);
+    BYTE* Row = File.GetData() + DataOffset;
+    for (INT Y = SizeY - 1; Y >= 0; Y--, Row += RowBytes)
+        for (INT X = 0; X < SizeX; X++)
+        {
+            const FColor Pixel = GetPixel(X, Y);
+            std::memcpy(Row + 3 * X, &Pixel, 3);
+        }
+    return File;
 }
 
 // ---- PCX ---------------------------------------------------------------------------------------------------

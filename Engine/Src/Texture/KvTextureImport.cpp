@@ -1,8 +1,7 @@
 // Imports textures from picture files.
 
-#include "KvPictureFile.h"
-
 #include "Game/KvViewport.h"
+#include "Texture/KvPictureFile.h"
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 

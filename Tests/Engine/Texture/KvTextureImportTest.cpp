@@ -1,6 +1,7 @@
 // Tests the import of textures from BMP and PCX files.
 
 #include "KvResourceFixture.h"
+#include "Texture/KvPictureFile.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -136,6 +137,22 @@ TEST_F(FTextureImportTest, TrueColourRowsArePadded)
                                                                           "abc\xFF",
                                                                           20));
     EXPECT_FALSE(Texture->LoadFromBMP(TEXT("None.bmp")));
+}
+
+TEST_F(FTextureImportTest, AWrittenPictureIsReadUnchanged)
+{
+    // Rows of two pixels have 6 bytes, and are padded to 8.
+    const TArray<BYTE> File =
+        ::MakeBmp(2, 4, [](INT X, INT Y) { return FColor(BYTE('a' + X), BYTE('p' + Y), BYTE('z')); });
+    EXPECT_EQ(File.Num(), 54 + 4 * 8);
+    EXPECT_EQ(Text(Import(Text(File))->Mips(0).DataArray), "apz\xFF"
+                                                           "bpz\xFF"
+                                                           "aqz\xFF"
+                                                           "bqz\xFF"
+                                                           "arz\xFF"
+                                                           "brz\xFF"
+                                                           "asz\xFF"
+                                                           "bsz\xFF");
 }
 
 TEST_F(FTextureImportTest, TheMiddleOfTheScreenBecomesAPicture)

@@ -1,6 +1,7 @@
 #pragma once
-// Reads BMP and PCX files.
+// Reads BMP and PCX files, and writes BMP files.
 
+#include <functional>
 #include "KvEngineTypes.h"
 
 // A picture as textures store it: top row first. A texel is either a palette index, or blue, green, red and
@@ -33,3 +34,7 @@ struct FBmpHeader
 // texels.
 FPictureData ReadBmp(const BYTE* Data, INT Size);
 FPictureData ReadPcx(const BYTE*& Data, const BYTE* End);
+
+// Returns the content of a BMP file with 24 bits per pixel. GetPixel returns the colour at column X of row Y, with
+// blue first, as ReadPixels does. Row 0 is the top row.
+ENGINE_API TArray<BYTE> MakeBmp(INT SizeX, INT SizeY, const std::function<FColor(INT X, INT Y)>& GetPixel);
