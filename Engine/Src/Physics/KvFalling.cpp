@@ -127,103 +127,165 @@ UBOOL FallsOutOfWorld(AActor* Actor)
     return 1;
 }
 
-void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
+// ---- Time steps --------------------------------------------------------------------------------------------
+
+// An actor's fall during one frame. Functions that return a UBOOL tell whether the fall goes on. It ends if the actor
+// lands, is destroyed, or changes its physics mode.
+class FFall
 {
-    guard(AActor::physFalling);
-    constexpr FLOAT MaxStepTime = 0.1f;
-    if (FallsOutOfWorld(this))
-        return;
-    APawn* Pawn = Cast<APawn>(this);
-    const FVector SavedAcceleration = Acceleration;
-    const FLOAT MaxAirSpeed = Pawn ? LimitAirControl(Pawn, DeltaTime) : 0;
-    FLOAT RemainingTime = DeltaTime;
-    INT NumBounces = 0;
+public:
+    FFall(AActor* InActor, FLOAT DeltaTime, INT InIterations)
+        : Actor(InActor)
+        , Pawn(Cast<APawn>(InActor))
+        , MaxAirSpeed(Pawn ? LimitAirControl(Pawn, DeltaTime) : 0)
+        , RemainingTime(DeltaTime)
+        , Iterations(InIterations)
+    {
+    }
+
+    UBOOL HasTimeLeft() const { return RemainingTime > 0 && Iterations < MAX_STEPS; }
+    UBOOL MakeStep();
+
+private:
+    void SetMidVelocity();
+    void SetEndVelocity(const FVector& MeanVelocity);
+    UBOOL HandleHit(FCheckResult& Hit);
+    UBOOL Bounce(const FCheckResult& Hit);
+    void Land(const FCheckResult& Hit);
+
+    AActor* Actor;
+    APawn* Pawn;             // the same actor; null if it isn't a pawn
+    const FLOAT MaxAirSpeed; // maximum horizontal speed; 0 for no limit
+    FLOAT RemainingTime;     // the part of the frame after the current time step
+    INT Iterations, NumBounces = 0;
     // A time step that contains the highest point of the jump is divided there into two steps. This flag is
     // set after the first of them, so that the second one isn't divided again.
     UBOOL IsApexPassed = 0;
-    while (RemainingTime > 0 && Iterations < MAX_STEPS)
-    {
-        Iterations++;
-        FLOAT TimeTick = TakeTimeStep(RemainingTime, MaxStepTime);
-        PrevLocation = Location;
-        bFarMoved = 0;
-        FVector OldVelocity = Velocity;
-        Velocity = GetMidVelocity(this, OldVelocity, TimeTick);
-        const FLOAT Apex = IsApexPassed ? 0 : FindApex(OldVelocity.Z, Velocity.Z, TimeTick);
-        IsApexPassed = Apex > 0;
-        if (IsApexPassed)
-        {
-            RemainingTime += TimeTick - Apex;
-            TimeTick = Apex;
-            Velocity = GetMidVelocity(this, OldVelocity, TimeTick);
-        }
-        if (const FLOAT Speed = Velocity.Size2D(); MaxAirSpeed > 0 && Speed > MaxAirSpeed)
-        {
-            Velocity.X *= MaxAirSpeed / Speed;
-            Velocity.Y *= MaxAirSpeed / Speed;
-        }
 
-        const FVector Current = GetFallCurrent(this);
-        const FVector Movement = (Velocity + Current) * TimeTick;
-        const BYTE OldPhysics = Physics;
-        FCheckResult Hit;
-        XLevel->MoveActor(this, Movement, Rotation, Hit);
-        if (bDeleteMe)
-            return;
-        if (Pawn && Physics == PHYS_Swimming)
-        {
-            RemainingTime += (1 - Hit.Time) * TimeTick;
-            Pawn->startSwimming(OldVelocity, TimeTick, RemainingTime, Iterations);
-            return;
-        }
-        if (Physics != OldPhysics) // an event has ended the fall
-            return;
-        const UBOOL HasHit = Hit.Time < 1;
-        if (HasHit)
-        {
-            ADecoration* Decoration = Cast<ADecoration>(this);
-            if (Decoration && Hit.Actor && Hit.Actor->IsA(APlayerPawn::StaticClass()))
-                Decoration->BounceCount = Max(Decoration->BounceCount - 1, 0);
-            if (bBounce && !IsMover(Hit.Actor))
-            {
-                eventHitWall(Hit.Normal, Hit.Actor);
-                if (bDeleteMe || Physics == PHYS_None)
-                    return;
-                if (NumBounces++ < MAX_BOUNCES)
-                    RemainingTime += (1 - Hit.Time) * TimeTick;
-            }
-            else if (Hit.Normal.Z > MIN_FLOOR_Z)
-            {
-                const FLOAT FlightTime = Hit.Time * TimeTick;
-                RemainingTime += TimeTick - FlightTime;
-                if (!bFarMoved && Hit.Time > 0.1f && FlightTime > 0.003f)
-                    Velocity = (Location - PrevLocation) / FlightTime;
-                processLanded(Hit.Normal, Hit.Actor, RemainingTime, Iterations);
-                return;
-            }
-            else
-            {
-                if (Pawn && Pawn->Mount(FVector(0, 0, 1), Hit) && (bDeleteMe || Physics != PHYS_Falling))
-                    return;
-                if (FallAlongWall(this, Movement, Hit, Iterations))
-                    return;
-                OldVelocity.X = (Location.X - PrevLocation.X) / TimeTick;
-                OldVelocity.Y = (Location.Y - PrevLocation.Y) / TimeTick;
-            }
-        }
-        if (bFarMoved || bBounce)
-            continue;
-        // Computes the velocity from the movement. This replaces a velocity that script has set during the
-        // movement, in events such as Touch: PostTouch is the event for that. After an obstacle, the distance that
-        // the actor has really moved counts. Otherwise, Movement is more precise: locations are rounded, and
-        // dividing the rounding error by a short time would make it large.
-        Velocity = (HasHit ? Location - PrevLocation : Movement) / TimeTick - Current;
-        if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)
-            Velocity = Velocity * 2.f - OldVelocity;
-        const FLOAT MaxSpeed = GetZone(this)->ZoneTerminalVelocity;
-        if (Velocity.SizeSquared() > Square(MaxSpeed))
-            Velocity = Velocity.SafeNormal() * MaxSpeed;
+    // The current time step
+    FLOAT TimeTick;
+    FVector OldVelocity, Movement;
+};
+
+UBOOL FFall::MakeStep()
+{
+    constexpr FLOAT MaxStepTime = 0.1f;
+    Iterations++;
+    TimeTick = TakeTimeStep(RemainingTime, MaxStepTime);
+    Actor->PrevLocation = Actor->Location;
+    Actor->bFarMoved = 0;
+    OldVelocity = Actor->Velocity;
+    SetMidVelocity();
+
+    const FVector Current = GetFallCurrent(Actor);
+    Movement = (Actor->Velocity + Current) * TimeTick;
+    const BYTE OldPhysics = Actor->Physics;
+    FCheckResult Hit;
+    Actor->XLevel->MoveActor(Actor, Movement, Actor->Rotation, Hit);
+    if (Actor->bDeleteMe)
+        return 0;
+    if (Pawn && Pawn->Physics == PHYS_Swimming)
+    {
+        RemainingTime += (1 - Hit.Time) * TimeTick;
+        Pawn->startSwimming(OldVelocity, TimeTick, RemainingTime, Iterations);
+        return 0;
     }
+    if (Actor->Physics != OldPhysics) // an event has ended the fall
+        return 0;
+    const UBOOL HasHit = Hit.Time < 1;
+    if (HasHit && !HandleHit(Hit))
+        return 0;
+    // After an obstacle, the distance that the actor has really moved counts. Otherwise, Movement is more precise:
+    // locations are rounded, and dividing the rounding error by a short time would make it large.
+    if (!Actor->bFarMoved && !Actor->bBounce)
+        SetEndVelocity((HasHit ? Actor->Location - Actor->PrevLocation : Movement) / TimeTick - Current);
+    return 1;
+}
+
+// Sets the actor's velocity to its mean velocity during the time step. Shortens the step if it would go beyond the
+// highest point of a jump.
+void FFall::SetMidVelocity()
+{
+    FVector& Velocity = Actor->Velocity;
+    Velocity = GetMidVelocity(Actor, OldVelocity, TimeTick);
+    const FLOAT Apex = IsApexPassed ? 0 : FindApex(OldVelocity.Z, Velocity.Z, TimeTick);
+    IsApexPassed = Apex > 0;
+    if (IsApexPassed)
+    {
+        RemainingTime += TimeTick - Apex;
+        TimeTick = Apex;
+        Velocity = GetMidVelocity(Actor, OldVelocity, TimeTick);
+    }
+    if (const FLOAT Speed = Velocity.Size2D(); MaxAirSpeed > 0 && Speed > MaxAirSpeed)
+    {
+        Velocity.X *= MaxAirSpeed / Speed;
+        Velocity.Y *= MaxAirSpeed / Speed;
+    }
+}
+
+// Sets the velocity at the end of the time step. This replaces a velocity that script has set during the movement, in
+// events such as Touch: PostTouch is the event for that.
+void FFall::SetEndVelocity(const FVector& MeanVelocity)
+{
+    FVector& Velocity = Actor->Velocity;
+    Velocity = MeanVelocity;
+    if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)
+        Velocity = Velocity * 2.f - OldVelocity;
+    const FLOAT MaxSpeed = GetZone(Actor)->ZoneTerminalVelocity;
+    if (Velocity.SizeSquared() > Square(MaxSpeed))
+        Velocity = Velocity.SafeNormal() * MaxSpeed;
+}
+
+UBOOL FFall::HandleHit(FCheckResult& Hit)
+{
+    ADecoration* Decoration = Cast<ADecoration>(Actor);
+    if (Decoration && Hit.Actor && Hit.Actor->IsA(APlayerPawn::StaticClass()))
+        Decoration->BounceCount = Max(Decoration->BounceCount - 1, 0);
+    if (Actor->bBounce && !IsMover(Hit.Actor))
+        return Bounce(Hit);
+    if (Hit.Normal.Z > MIN_FLOOR_Z)
+    {
+        Land(Hit);
+        return 0;
+    }
+    if (Pawn && Pawn->Mount(FVector(0, 0, 1), Hit) && (Pawn->bDeleteMe || Pawn->Physics != PHYS_Falling))
+        return 0;
+    if (FallAlongWall(Actor, Movement, Hit, Iterations))
+        return 0;
+    OldVelocity.X = (Actor->Location.X - Actor->PrevLocation.X) / TimeTick;
+    OldVelocity.Y = (Actor->Location.Y - Actor->PrevLocation.Y) / TimeTick;
+    return 1;
+}
+
+UBOOL FFall::Bounce(const FCheckResult& Hit)
+{
+    Actor->eventHitWall(Hit.Normal, Hit.Actor);
+    if (Actor->bDeleteMe || Actor->Physics == PHYS_None)
+        return 0;
+    if (NumBounces++ < MAX_BOUNCES)
+        RemainingTime += (1 - Hit.Time) * TimeTick;
+    return 1;
+}
+
+void FFall::Land(const FCheckResult& Hit)
+{
+    const FLOAT FlightTime = Hit.Time * TimeTick;
+    RemainingTime += TimeTick - FlightTime;
+    if (!Actor->bFarMoved && Hit.Time > 0.1f && FlightTime > 0.003f)
+        Actor->Velocity = (Actor->Location - Actor->PrevLocation) / FlightTime;
+    Actor->processLanded(Hit.Normal, Hit.Actor, RemainingTime, Iterations);
+}
+
+void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
+{
+    guard(AActor::physFalling);
+    if (FallsOutOfWorld(this))
+        return;
+    const FVector SavedAcceleration = Acceleration;
+    FFall Fall(this, DeltaTime, Iterations);
+    while (Fall.HasTimeLeft())
+        if (!Fall.MakeStep())
+            return;
     Acceleration = SavedAcceleration;
     unguard;
 }
