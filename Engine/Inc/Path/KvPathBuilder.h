@@ -67,8 +67,12 @@ private:
     // Clears the marks that earlier walks of the scout pawn have left on navigation points. They show which
     // points it has reached.
     void ClearMarks();
+    void FindFirstAnchor(FScoutWalk& Walk);
+    void UpdateAnchor(FScoutWalk& Walk, const FVector& LastLocation);
     void Reanchor(FScoutWalk& Walk, const FVector& LastLocation);
     void PlaceAnchor(FScoutWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest);
+    void TurnAroundCorner(FScoutWalk& Walk, const FVector& LastLocation);
+    void TurnAlongWall(FScoutWalk& Walk);
     ANavigationPoint* newPath(FVector Location);
     UBOOL ValidNode(const ANavigationPoint* Node, const AActor* Other) const;
     INT TestReach(FVector Start, FVector Dest);

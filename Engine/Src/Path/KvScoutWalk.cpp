@@ -7,6 +7,7 @@
 constexpr FLOAT STEP = 16, MIN_FORWARD = 4.1f, MIN_ASIDE = 12;
 // squared distance within which an existing navigation point is used instead of a new one
 constexpr FLOAT SAME_PLACE2 = 1000;
+constexpr INT MAX_STEPS_WITHOUT_PROGRESS = 5000;
 
 // ---- Scout pawn and movement tests -------------------------------------------------------------------------
 
@@ -125,7 +126,8 @@ void FPathBuilder::testPathsFrom(FVector Start)
 struct FPathBuilder::FScoutWalk
 {
     FVector Dir;
-    FLOAT Sign; // 1 or -1: the side of the scout on which the wall is
+    FLOAT Sign;     // 1 or -1: the side of the scout on which the wall is
+    FVector Center; // the middle of the small area that the scout must leave
     ANavigationPoint* Anchor = nullptr;
     // Counts the navigation points in a row that the scout has reached again, walking in the same direction
     // as before. At 2, the scout is going in circles, and its walk ends.
@@ -151,8 +153,34 @@ struct FPathBuilder::FScoutWalk
         Point->Velocity = Dir;
         Point->bRouteEnd = 1;
     }
+
+    static constexpr INT MaxLoops = 2, MaxStuck = 1000;
+    UBOOL HasEnded() const { return NumLoops >= MaxLoops || NumStuck >= MaxStuck; }
+    // Ends the walk although the scout isn't stuck. The log then shows 5000 as the number of steps.
     void End() { NumStuck = 5000; }
+    void CountStep(const FVector& Location);
 };
+
+// Counts a step that begins at Location. Ends the walk if the scout has made too many steps.
+void FPathBuilder::FScoutWalk::CountStep(const FVector& Location)
+{
+    constexpr FLOAT Circle2 = 200 * 200;
+    constexpr INT MaxSteps = 200;
+    NumStuck++;
+    if ((Location - Center).SizeSquared() > Circle2)
+    {
+        NumStuck = 0;
+        Center = Location;
+    }
+    if (++NumSteps > MaxSteps)
+    {
+        GLog->Log(TEXT("Total steps out of bounds"));
+        End();
+    }
+    // Without this limit, the scout could walk to and fro between two points forever.
+    if (++NumStepsWithoutProgress > MAX_STEPS_WITHOUT_PROGRESS)
+        End();
+}
 
 ANavigationPoint* FPathBuilder::newPath(FVector Location)
 {
@@ -289,88 +317,89 @@ void FPathBuilder::ClearMarks()
     }
 }
 
-void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
+// Makes the nearest navigation point from which a pawn can walk to the scout its first anchor.
+void FPathBuilder::FindFirstAnchor(FScoutWalk& Walk)
 {
-    guard(FPathBuilder::Pass2From);
-    constexpr INT MaxStuck = 1000, MaxSteps = 200, MaxSidesteps = 100, MaxStepsWithoutProgress = 5000;
-    constexpr FLOAT FirstRange2 = 800 * 800, Circle2 = 200 * 200;
-    GLog->Logf(TEXT("WALK WITH COLLISION SIZE %f %f"), Scout->CollisionRadius, Scout->CollisionHeight);
-    ClearMarks();
-    const FCheckResult Hit(1.f);
-    for (INT i = 0; i < MaxStepsWithoutProgress && TestWalk(Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved;
-         i++)
-    {
-    }
-    FVector Normal = -Dir;
-    FindBlockingNormal(Normal);
-    FScoutWalk Walk = {.Dir = FVector(Normal.Y, -Normal.X, 0), .Sign = Sign};
-
-    const FVector Start = Scout->Location;
-    FLOAT Limit2 = FirstRange2;
+    constexpr FLOAT Range2 = 800 * 800;
+    const FVector Location = Scout->Location;
+    FLOAT Limit2 = Range2;
     for (ANavigationPoint* Point : GetPoints())
     {
-        const FLOAT Distance2 = (Point->Location - Start).SizeSquared();
+        const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
         if (Distance2 >= Limit2)
             continue;
-        if (TestReach(Point->Location, Start))
+        if (TestReach(Point->Location, Location))
         {
             GLog->Logf(TEXT("----------------------Anchor %s"), Point->GetName());
             Walk.SetAnchor(Point);
             Limit2 = Distance2;
         }
-        Level->FarMoveActor(Scout, Start);
+        Level->FarMoveActor(Scout, Location);
     }
+}
 
-    for (FVector Center = Start; Walk.NumLoops < 2 && Walk.NumStuck < MaxStuck;)
+// Gives the scout a new anchor if a pawn can't walk from the old one to the scout any more.
+void FPathBuilder::UpdateAnchor(FScoutWalk& Walk, const FVector& LastLocation)
+{
+    const FVector Location = Scout->Location;
+    const ANavigationPoint* Old = Walk.Anchor;
+    if (!TestReach(Old->Location, Location))
+        Reanchor(Walk, LastLocation);
+    if (Walk.Anchor != Old)
+        Walk.NumSteps = 0;
+    Level->FarMoveActor(Scout, Location);
+}
+
+// Called after a sidestep: the wall beside the scout has ended. Turns the scout to follow the wall around the corner.
+void FPathBuilder::TurnAroundCorner(FScoutWalk& Walk, const FVector& LastLocation)
+{
+    constexpr INT MaxSidesteps = 100, MaxTurns = 2;
+    if (!Walk.Anchor && !Walk.NumSidesteps)
+        Walk.Anchor = newPath(LastLocation);
+    if (++Walk.NumSidesteps > MaxSidesteps)
+        Walk.End();
+    if (Walk.NumSidesteps <= MaxTurns)
+        Walk.Dir = Walk.GetSide();
+}
+
+// Called when the scout can't step aside or forward. Turns it to walk along the wall in front.
+void FPathBuilder::TurnAlongWall(FScoutWalk& Walk)
+{
+    FVector Normal = -Walk.Dir;
+    FindBlockingNormal(Normal);
+    Walk.Dir = FVector(-Normal.Y, Normal.X, 0) * Walk.Sign;
+    Walk.NumSidesteps = 4;
+}
+
+void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
+{
+    guard(FPathBuilder::Pass2From);
+    GLog->Logf(TEXT("WALK WITH COLLISION SIZE %f %f"), Scout->CollisionRadius, Scout->CollisionHeight);
+    ClearMarks();
+    const FCheckResult Hit(1.f);
+    const auto Step = [&](const FVector& Direction, FLOAT MinDistance)
+    { return TestWalk(Direction * STEP, Hit, MinDistance, 0) == TRIAL_Moved; };
+    for (INT i = 0; i < MAX_STEPS_WITHOUT_PROGRESS && Step(Dir, MIN_FORWARD); i++)
     {
-        Walk.NumStuck++;
-        if ((Scout->Location - Center).SizeSquared() > Circle2)
-        {
-            Walk.NumStuck = 0;
-            Center = Scout->Location;
-        }
-        if (++Walk.NumSteps > MaxSteps)
-        {
-            GLog->Log(TEXT("Total steps out of bounds"));
-            Walk.End();
-        }
-        // Ends the scout's walk after too many steps without reaching a new navigation point. Otherwise the
-        // scout could walk to and fro between two points forever.
-        if (++Walk.NumStepsWithoutProgress > MaxStepsWithoutProgress)
-            Walk.End();
-
+    }
+    FVector Normal = -Dir;
+    FindBlockingNormal(Normal);
+    FScoutWalk Walk = {.Dir = FVector(Normal.Y, -Normal.X, 0), .Sign = Sign, .Center = Scout->Location};
+    FindFirstAnchor(Walk);
+    while (!Walk.HasEnded())
+    {
+        Walk.CountStep(Scout->Location);
         const FVector LastLocation = Scout->Location;
-        const UBOOL bAside = TestWalk(Walk.GetSide() * STEP, Hit, MIN_ASIDE, 0) == TRIAL_Moved;
-        const UBOOL bForward = !bAside && TestWalk(Walk.Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved;
+        const UBOOL bAside = Step(Walk.GetSide(), MIN_ASIDE),
+                    bForward = !bAside && Step(Walk.Dir, MIN_FORWARD);
         if (Walk.Anchor && HasFloor())
-        {
-            const FVector Point = Scout->Location;
-            const ANavigationPoint* Old = Walk.Anchor;
-            if (!TestReach(Old->Location, Point))
-                Reanchor(Walk, LastLocation);
-            if (Walk.Anchor != Old)
-                Walk.NumSteps = 0;
-            Level->FarMoveActor(Scout, Point);
-        }
-
+            UpdateAnchor(Walk, LastLocation);
         if (bAside)
-        {
-            if (!Walk.Anchor && !Walk.NumSidesteps)
-                Walk.Anchor = newPath(LastLocation);
-            if (++Walk.NumSidesteps > MaxSidesteps)
-                Walk.End();
-            if (Walk.NumSidesteps < 3)
-                Walk.Dir = Walk.GetSide();
-        }
+            TurnAroundCorner(Walk, LastLocation);
         else if (bForward)
             Walk.NumSidesteps = 0;
         else
-        {
-            Walk.NumSidesteps = 4;
-            Normal = -Walk.Dir;
-            FindBlockingNormal(Normal);
-            Walk.Dir = FVector(-Normal.Y, Normal.X, 0) * Sign;
-        }
+            TurnAlongWall(Walk);
     }
     GLog->Logf(TEXT("Num steps %d"), Walk.NumStuck);
     unguard;
