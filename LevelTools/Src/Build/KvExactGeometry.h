@@ -56,6 +56,10 @@ struct FExactBox
     }
     UBOOL Contains(const FExactVector& P) const;
 };
+inline FExactBox ToExact(const FBox& Box)
+{
+    return {FExactVector(Box.Min), FExactVector(Box.Max)};
+}
 
 // A bounding volume hierarchy: finds the boxes that touch a region.
 class FBoxTree
