@@ -33,6 +33,7 @@ FLOAT FLipSyncData::GetMouthPos(FLOAT Time)
     guard(FLipSyncData::GetMouthPos);
     Load();
     const INT Loudest = GetMaxAmplitude();
+    // The loudest sound opens the mouth by 63 percent. With a single factor, the result would be rounded differently.
     return Loudest ? FLOAT(GetInterpAmplitude(Time)) / Loudest * 0.9f * 0.7f : 0;
     unguard;
 }
