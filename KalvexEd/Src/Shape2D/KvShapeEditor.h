@@ -48,6 +48,7 @@ public:
     void ProcessRevolve();
 
 private:
+    void OpenContextMenu();
     void UpdateCaption();
     UBOOL WriteTo(const FString& File);
     void Process(const std::function<FString()>& MakeBrush);
