@@ -46,11 +46,34 @@ static INT ClipPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOA
     return Num;
 }
 
+// The vertices of a polygon in the picture
+struct FOutline
+{
+    FOutline(const FPictureView& View, const FPicturePoint* Points, INT InCount) : Count(InCount)
+    {
+        for (INT i = 0; i < Count; i++)
+        {
+            W[i] = 1.f / Points[i].Z;
+            X[i] = Points[i].X * View.ProjZ * W[i] + View.CenterX;
+            Y[i] = Points[i].Y * View.ProjZ * W[i] + View.CenterY;
+            Left = Min(Left, X[i]);
+            Right = Max(Right, X[i]);
+            Top = Min(Top, Y[i]);
+            Bottom = Max(Bottom, Y[i]);
+        }
+    }
+
+    INT Count;
+    FLOAT X[MaxCorners], Y[MaxCorners], W[MaxCorners]; // W is 1/Z
+    FLOAT Left = 1e9f, Right = -1e9f, Top = 1e9f, Bottom = -1e9f;
+};
+
 // Adds the edges of a polygon's outline. Each edge is computed from its upper end, so that polygons with a
 // common edge leave no gap and don't overlap.
-static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, const FLOAT* Y, INT Count,
-                    bool bDown, FLOAT Shift)
+static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FOutline& Outline, bool bDown, FLOAT Shift)
 {
+    const FLOAT *X = Outline.X, *Y = Outline.Y;
+    const INT Count = Outline.Count;
     const size_t First = Edges.size();
     for (INT i = 0; i < Count; i++)
     {
@@ -115,78 +138,53 @@ static INT ClipToView(const FPictureView& View, const FPicturePoint*& In, INT Co
     return Count;
 }
 
-void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicturePoint* In, INT Count) const
+// The largest triangle that consists of a polygon's first vertex and two neighbouring others. The gradients are
+// computed from it. Areas are doubled, and negative if the vertices are in counterclockwise order.
+struct FLargestTriangle
 {
-    const FPictureView& View = Views[Draw.View];
-    const FPictureState& State = Draw.State;
-    FPicturePoint Cut[MaxCorners];
-    Count = ClipToView(View, In, Count, Cut);
-    if (Count < 3)
-        return;
-
-    FLOAT X[MaxCorners], Y[MaxCorners], W[MaxCorners];
-    FLOAT Left = 1e9f, Right = -1e9f, Top = 1e9f, Bottom = -1e9f;
-    for (INT i = 0; i < Count; i++)
+    explicit FLargestTriangle(const FOutline& Outline)
     {
-        W[i] = 1.f / In[i].Z;
-        X[i] = In[i].X * View.ProjZ * W[i] + View.CenterX;
-        Y[i] = In[i].Y * View.ProjZ * W[i] + View.CenterY;
-        Left = Min(Left, X[i]);
-        Right = Max(Right, X[i]);
-        Top = Min(Top, Y[i]);
-        Bottom = Max(Bottom, Y[i]);
-    }
-    const bool bAlone = Draw.NumPoints == Draw.PointsPerPolygon;
-    const FLOAT Over = bAlone && !IsTransparent(State.Blend) ? Overlap : 0.f;
-    const INT TopRow = Max(CeilToInt(Top - 0.5f - Over), View.Top);
-    const INT EndRow = Min(CeilToInt(Bottom - 0.5f + Over), View.Bottom);
-    const INT FirstColumn = Max(CeilToInt(Left - 0.5f - Over), View.Left);
-    const INT EndColumn = Min(CeilToInt(Right - 0.5f + Over), View.Right);
-    if (TopRow >= EndRow || FirstColumn >= EndColumn)
-        return;
-
-    // Finds the polygon's largest triangle that contains its first vertex. The gradients are computed from
-    // it.
-    FLOAT Area = 0.f, Largest = 0.f;
-    INT Second = 1;
-    for (INT i = 1; i + 1 < Count; i++)
-    {
-        const FLOAT Part = (X[i] - X[0]) * (Y[i + 1] - Y[0]) - (X[i + 1] - X[0]) * (Y[i] - Y[0]);
-        Area += Part;
-        if (std::fabs(Part) > std::fabs(Largest))
+        const FLOAT *X = Outline.X, *Y = Outline.Y;
+        for (INT i = 1; i + 1 < Outline.Count; i++)
         {
-            Largest = Part;
-            Second = i;
+            const FLOAT Part = (X[i] - X[0]) * (Y[i + 1] - Y[0]) - (X[i + 1] - X[0]) * (Y[i] - Y[0]);
+            PolygonArea += Part;
+            if (std::fabs(Part) > std::fabs(Area))
+            {
+                Area = Part;
+                Second = i;
+            }
         }
     }
-    if (Largest == 0.f || ((Area < 0.f) != View.bMirrored && !State.bTwoSided))
-        return;
 
-    FPrimitive& P = Piece.Primitives.emplace_back();
-    P.State = &State;
-    P.OriginX = X[0];
-    P.OriginY = Y[0];
-    P.InverseDepthScale = 1.f / View.DepthScale;
-    P.Left = FirstColumn;
-    P.Right = EndColumn;
+    FLOAT Area = 0.f, PolygonArea = 0.f;
+    INT Second = 1; // the triangle's vertices are 0, Second and Second + 1
+};
 
+// Computes the values at a polygon's first vertex, and how they change from pixel to pixel.
+static void SetGradients(FSoftPicture::FPrimitive& P, const FPictureView& View, const FPicturePoint* Points,
+                         const FOutline& Outline, const FLargestTriangle& Triangle)
+{
     // Subtracts whole repetitions of the texture, as small numbers are more precise.
-    const FLOAT BaseU = FLOAT(INT(In[0].U) & -State.Texture->GetUSize());
-    const FLOAT BaseV = FLOAT(INT(In[0].V) & -State.Texture->GetVSize());
+    const FLOAT BaseU = FLOAT(INT(Points[0].U) & -P.State->Texture->GetUSize());
+    const FLOAT BaseV = FLOAT(INT(Points[0].V) & -P.State->Texture->GetVSize());
     const auto GetValues = [&](INT Corner, __m128& TextureValues, __m128& LightValues)
     {
-        const FPicturePoint& V = In[Corner];
-        const __m128 w = _mm_set1_ps(W[Corner] * View.DepthScale);
+        const FPicturePoint& V = Points[Corner];
+        const __m128 w = _mm_set1_ps(Outline.W[Corner] * View.DepthScale);
         TextureValues = _mm_mul_ps(_mm_setr_ps(1.f, V.U - BaseU, V.V - BaseV, 0.f), w);
         LightValues = _mm_setr_ps(V.Shade[0], V.Shade[1], V.Shade[2], 1.f);
-        if (State.LightMap)
+        if (P.State->LightMap)
             LightValues = _mm_mul_ps(LightValues, w);
     };
+    const INT Second = Triangle.Second;
     __m128 TextureValues[3], LightValues[3];
     GetValues(0, TextureValues[0], LightValues[0]);
     GetValues(Second, TextureValues[1], LightValues[1]);
     GetValues(Second + 1, TextureValues[2], LightValues[2]);
-    const FLOAT Scale = 1.f / Largest;
+
+    const FLOAT *X = Outline.X, *Y = Outline.Y;
+    const FLOAT Scale = 1.f / Triangle.Area;
     const __m128 X1 = _mm_set1_ps((X[Second] - X[0]) * Scale), Y1 = _mm_set1_ps((Y[Second] - Y[0]) * Scale);
     const __m128 X2 = _mm_set1_ps((X[Second + 1] - X[0]) * Scale),
                  Y2 = _mm_set1_ps((Y[Second + 1] - Y[0]) * Scale);
@@ -199,10 +197,43 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     };
     StoreGradients(TextureValues, 0);
     StoreGradients(LightValues, 4);
+}
+
+void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicturePoint* In, INT Count) const
+{
+    const FPictureView& View = Views[Draw.View];
+    const FPictureState& State = Draw.State;
+    FPicturePoint Cut[MaxCorners];
+    Count = ClipToView(View, In, Count, Cut);
+    if (Count < 3)
+        return;
+
+    const FOutline Outline(View, In, Count);
+    const bool bAlone = Draw.NumPoints == Draw.PointsPerPolygon;
+    const FLOAT Over = bAlone && !IsTransparent(State.Blend) ? Overlap : 0.f;
+    const INT TopRow = Max(CeilToInt(Outline.Top - 0.5f - Over), View.Top);
+    const INT EndRow = Min(CeilToInt(Outline.Bottom - 0.5f + Over), View.Bottom);
+    const INT FirstColumn = Max(CeilToInt(Outline.Left - 0.5f - Over), View.Left);
+    const INT EndColumn = Min(CeilToInt(Outline.Right - 0.5f + Over), View.Right);
+    if (TopRow >= EndRow || FirstColumn >= EndColumn)
+        return;
+    const FLargestTriangle Triangle(Outline);
+    const FLOAT Area = Triangle.PolygonArea;
+    if (Triangle.Area == 0.f || ((Area < 0.f) != View.bMirrored && !State.bTwoSided))
+        return;
+
+    FPrimitive& P = Piece.Primitives.emplace_back();
+    P.State = &State;
+    P.OriginX = Outline.X[0];
+    P.OriginY = Outline.Y[0];
+    P.InverseDepthScale = 1.f / View.DepthScale;
+    P.Left = FirstColumn;
+    P.Right = EndColumn;
+    SetGradients(P, View, In, Outline, Triangle);
 
     P.FirstEdge = INT(Piece.Edges.size());
-    P.NumLeft = AddEdges(Piece.Edges, X, Y, Count, Area < 0.f, -Over);
-    P.NumRight = AddEdges(Piece.Edges, X, Y, Count, Area > 0.f, Over);
+    P.NumLeft = AddEdges(Piece.Edges, Outline, Area < 0.f, -Over);
+    P.NumRight = AddEdges(Piece.Edges, Outline, Area > 0.f, Over);
     if (!P.NumLeft || !P.NumRight)
     {
         Piece.Edges.resize(P.FirstEdge);
