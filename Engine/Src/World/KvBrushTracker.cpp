@@ -51,6 +51,13 @@ private:
     INT FindVerts(INT Num);
     INT NewPoint(const FVector& Point);
 
+    // These functions take indexes of the model's arrays. NodeMaps and VertMaps begin with the tracker's first
+    // node and vertex.
+    FNodeMap& MapOfNode(INT iNode) { return NodeMaps(iNode - iOriginalTopNode); }
+    AMover*& OwnerOfVert(INT iVert) { return VertMaps(iVert - iTopVert); }
+    // The nodes of a mover form a linked list. They store its links in iRenderBox, which has no other use there.
+    INT& NextNodeOf(INT iNode) { return Model->Nodes(iNode).iRenderBox; }
+
     ULevel* Level;
     UModel* Model;
     // where the elements of the moving-brush tracker start in the model's arrays
@@ -269,7 +276,7 @@ void FMovingBrushTracker::Flush(AActor* Actor)
 // ProcessQueue must add their movers again.
 void FMovingBrushTracker::QueueMoversBelow(AMover* Actor)
 {
-    for (INT iNode = GetMover(Actor).iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
+    for (INT iNode = GetMover(Actor).iFirstNode; iNode != INDEX_NONE; iNode = NextNodeOf(iNode))
         ForceGroupFlush(iNode);
 }
 
@@ -299,7 +306,7 @@ void FMovingBrushTracker::ForceGroupFlush(INT iNode)
     ForceGroupFlush(Node.iChild[1]);
     ForceGroupFlush(Node.iChild[0]);
     ForceGroupFlush(Node.iPlane);
-    if (AMover* Owner = iNode >= iOriginalTopNode ? NodeMaps(iNode - iOriginalTopNode).Actor : nullptr)
+    if (AMover* Owner = iNode >= iOriginalTopNode ? MapOfNode(iNode).Actor : nullptr)
         QueueForUpdate(Owner);
     unguard;
 }
@@ -309,10 +316,10 @@ void FMovingBrushTracker::RemoveFromTree(AMover* Actor)
     FMover& Mover = GetMover(Actor);
     Mover.IsInTree = 0;
     for (INT iNode = std::exchange(Mover.iFirstNode, INDEX_NONE); iNode != INDEX_NONE;
-         iNode = Model->Nodes(iNode).iRenderBox)
+         iNode = NextNodeOf(iNode))
     {
         const FBspNode& Node = Model->Nodes(iNode);
-        FNodeMap& Map = NodeMaps(iNode - iOriginalTopNode);
+        FNodeMap& Map = MapOfNode(iNode);
         FBspNode& Parent = Model->Nodes(Map.iParent);
         for (INT* Link : {&Parent.iChild[1], &Parent.iChild[0], &Parent.iPlane})
             if (*Link == iNode)
@@ -323,7 +330,7 @@ void FMovingBrushTracker::RemoveFromTree(AMover* Actor)
         for (INT i = Node.iFirstVert; i < Node.iFirstVert + Node.NumVertices; i++)
         {
             FreePoints.AddItem(Model->Verts(i).iPoint);
-            VertMaps(i - iTopVert) = nullptr;
+            OwnerOfVert(i) = nullptr;
         }
         Map.Actor = nullptr;
         Model->Surfs(Node.iSurf).Nodes.RemoveItem(iNode);
@@ -382,10 +389,9 @@ void FMovingBrushTracker::AddToTree(AMover* InActor)
     // Makes the mover's BSP nodes solid, by clearing the flag NF_Moving. This must wait until all polygons of
     // the brush have been added. If the first polygons were solid before that, the others would seem to lie
     // in the solid space behind them, and would be left out.
-    for (INT iNode = Mover.iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
+    for (INT iNode = Mover.iFirstNode; iNode != INDEX_NONE; iNode = NextNodeOf(iNode))
     {
-        checktext(NodeMaps(iNode - iOriginalTopNode).Actor == Actor,
-                  "NodeMaps(iNode-iOriginalTopNode).Actor==Actor");
+        checktext(MapOfNode(iNode).Actor == Actor, "NodeMaps(iNode-iOriginalTopNode).Actor==Actor");
         Model->Nodes(iNode).NodeFlags &= ~NF_Moving;
     }
 }
@@ -454,7 +460,7 @@ static INT FindFree(INT iFirst, INT iNext, INT iEnd, TIsFree&& IsFree)
 INT FMovingBrushTracker::FindNode()
 {
     return FindFree(iOriginalTopNode, NextNode, Model->Nodes.Num(),
-                    [&](INT i) { return !NodeMaps(i - iOriginalTopNode).Actor; });
+                    [&](INT i) { return !MapOfNode(i).Actor; });
 }
 
 INT FMovingBrushTracker::FindVerts(INT Num)
@@ -463,8 +469,8 @@ INT FMovingBrushTracker::FindVerts(INT Num)
     const INT iLast = FindFree(iTopVert, NextVert, Model->Verts.Num(),
                                [&](INT i)
                                {
-                                   NumFree = i == iTopVert || VertMaps(i - iTopVert) ? 0 : NumFree;
-                                   NumFree += !VertMaps(i - iTopVert);
+                                   NumFree = i == iTopVert || OwnerOfVert(i) ? 0 : NumFree;
+                                   NumFree += !OwnerOfVert(i);
                                    return NumFree == Num;
                                });
     return iLast == INDEX_NONE ? INDEX_NONE : iLast - Num + 1;
@@ -529,14 +535,14 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
 
     for (INT i = 0; i < Poly.NumVertices; i++)
     {
-        VertMaps(iFirstVert + i - iTopVert) = Actor;
+        OwnerOfVert(iFirstVert + i) = Actor;
         Model->Verts(iFirstVert + i) = {NewPoint(Poly.Vertex[i]), INDEX_NONE};
     }
-    NodeMaps(iNode - iOriginalTopNode) = {Actor, iFrom};
+    MapOfNode(iNode) = {Actor, iFrom};
     Model->Nodes(iNode) = Node;
     Model->Surfs(iSurf).Nodes.AddItem(iNode);
     Link = iNode;
     *ChainTail = iNode;
-    ChainTail = &Model->Nodes(iNode).iRenderBox;
+    ChainTail = &NextNodeOf(iNode);
     unguard;
 }
