@@ -180,6 +180,8 @@ void GestureDrawFrame::Save()
 
 GesturePointList GestureDrawFrame::BuildPoints() const
 {
+    // The starts and the ends of the lines count, because GestureTest scales a drawn gesture by all its points.
+    // With the starts alone, a gesture that is drawn again wouldn't match its own template.
     GestureExtent Width, Height;
     for (const GestureLine& Line : Lines)
     {
