@@ -20,7 +20,6 @@ private:
     void Load(const UI3DL2Listener* Listener);
 
     ALuint Slot = 0, Effect = 0;
-    UBOOL IsOn = 0;
     // The reverb settings in use. SetZone compares this pointer with that of the new zone. Never read the
     // object through it, because it may have been deleted.
     const UI3DL2Listener* Current = nullptr;

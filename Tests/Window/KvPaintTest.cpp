@@ -77,12 +77,12 @@ TEST_F(FPaintTest, LinesHaveTheirWidth)
         });
 }
 
-TEST_F(FPaintTest, PicturesAreMadeOfPixelsCellsAndTiles)
+TEST_F(FPaintTest, PicturesAreMadeOfPixelsPartsAndTiles)
 {
     Run(
         [&]
         {
-            // A bitmap of 2 x 2 pixels, of which DrawCell draws one at a time
+            // A bitmap of 2 x 2 pixels, of which DrawBitmapPart draws one at a time
             const DWORD Pixels[] = {0x112233, 0xFF0000, 0x0000FF, 0xFFFFFF};
             CBitmap Strip, Bitmap;
             ASSERT_TRUE(Strip.Create(2, 2, Pixels));
@@ -93,8 +93,8 @@ TEST_F(FPaintTest, PicturesAreMadeOfPixelsCellsAndTiles)
             Bitmap.Create(8, 6);
             {
                 FPainter Painter(Bitmap);
-                Painter.DrawCell(0, 0, Strip, 1, 1, 1);
-                Painter.DrawCell(1, 0, Strip, 0, 1, 1, 1);
+                Painter.DrawBitmapPart(0, 0, Strip, {1, 0, 1, 1});
+                Painter.DrawBitmapPart(1, 0, Strip, {0, 1, 1, 1});
                 Painter.DrawTiles({1, 1, 5, 4}, Strip);
                 Painter.DrawBitmap({6, 0, 2, 6}, Strip);
             }

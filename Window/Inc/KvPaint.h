@@ -54,8 +54,6 @@ public:
     void DrawBitmap(const FWindowRect& Rect, const CBitmap& Bitmap); // stretches the bitmap to Rect
     // Draws a rectangular part of the bitmap at (X, Y), without scaling it.
     void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part);
-    void DrawCell(INT X, INT Y, const CBitmap& Strip, INT Cell, INT CellXL, INT CellYL,
-                  INT Row = 0); // draws one cell of a bitmap that contains rows of cells
     void DrawTiles(const FWindowRect& Rect,
                    const CBitmap& Bitmap); // fills Rect with copies of the bitmap
 

@@ -158,11 +158,6 @@ void FPainter::DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindow
         AsPainter(Painter)->drawImage(QPoint(X, Y), *FNative::Get(Bitmap), ToNativeRect(Part));
 }
 
-void FPainter::DrawCell(INT X, INT Y, const CBitmap& Strip, INT Cell, INT CellXL, INT CellYL, INT Row)
-{
-    DrawBitmapPart(X, Y, Strip, {Cell * CellXL, Row * CellYL, CellXL, CellYL});
-}
-
 void FPainter::DrawTiles(const FWindowRect& Rect, const CBitmap& Bitmap)
 {
     if (!Bitmap)

@@ -110,7 +110,7 @@ private:
     void ReturnConnection(UPendingLevel* Pending);
     void CheckClassLayouts();
     void RemoveUnlistedActors();
-    void StartGameInfo(const FURL& URL, const FString& Options);
+    void StartGameInfo(const FURL& URL);
     void MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL);
     void RememberURL(const FURL& URL);
 

@@ -311,7 +311,7 @@ static UClass* FindGameClass(const FURL& URL, const ALevelInfo* Info)
                                     nullptr, LOAD_Fatal);
 }
 
-void UGameEngine::StartGameInfo(const FURL& URL, const FString& Options)
+void UGameEngine::StartGameInfo(const FURL& URL)
 {
     guard(InitGameInfo);
     ALevelInfo* Info = GLevel->GetLevelInfo();
@@ -412,7 +412,7 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
 {
     ALevelInfo* Info = GLevel->GetLevelInfo();
     const FString Options = URL.GetOptions();
-    StartGameInfo(URL, Options);
+    StartGameInfo(URL);
     if (GLevel->IsServer() && IsOpenToOthers(URL))
     {
         guard(Listen);
