@@ -13,5 +13,5 @@ public:
     FPictureRandom& operator=(const FPictureRandom&) = delete;
 
 private:
-    UBOOL bUsedPictureRandom;
+    UBOOL UsedPictureRandom;
 };

@@ -183,12 +183,12 @@ struct FRandomState
     char Table[128];
 };
 static thread_local FRandomState GameRandom, PictureRandom;
-static thread_local UBOOL bUsesPictureRandom = 0;
+static thread_local UBOOL UsesPictureRandom = 0;
 
-FPictureRandom::FPictureRandom() : bUsedPictureRandom(std::exchange(bUsesPictureRandom, 1)) {}
+FPictureRandom::FPictureRandom() : UsedPictureRandom(std::exchange(UsesPictureRandom, 1)) {}
 FPictureRandom::~FPictureRandom()
 {
-    bUsesPictureRandom = bUsedPictureRandom;
+    UsesPictureRandom = UsedPictureRandom;
 }
 
 void appSRand(DWORD Seed)
@@ -198,7 +198,7 @@ void appSRand(DWORD Seed)
 INT appRand()
 {
     int32_t Value;
-    random_r(&(bUsesPictureRandom ? PictureRandom : GameRandom).Data, &Value);
+    random_r(&(UsesPictureRandom ? PictureRandom : GameRandom).Data, &Value);
     return Value >> 16;
 }
 FLOAT appFrand()

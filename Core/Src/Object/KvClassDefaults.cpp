@@ -132,11 +132,11 @@ struct FElement
 
 // Returns which default values of a class differ between the memory blocks Old and New. Each element of a
 // static array counts as a value of its own. Leaves out properties that aren't stored in files.
-static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL bConfig)
+static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL IsConfig)
 {
     TArray<FElement> Changes;
-    for (UProperty* P = bConfig ? Class->ConfigLink : Class->PropertyLink; P;
-         P = bConfig ? P->ConfigLinkNext : P->PropertyLinkNext)
+    for (UProperty* P = IsConfig ? Class->ConfigLink : Class->PropertyLink; P;
+         P = IsConfig ? P->ConfigLinkNext : P->PropertyLinkNext)
         for (INT i = 0; i < P->ArrayDim && !(P->PropertyFlags & (PROP_Native | PROP_Transient)); i++)
             if (const FElement Element{P, P->Offset + i * P->ElementSize}; !Element.IsSame(Old, New))
                 Changes.AddItem(Element);
@@ -167,10 +167,10 @@ std::function<void(const UClass*, const std::function<void(UObject*)>&)> GUpdate
 static void PropagateValues(UClass* Class, TArray<BYTE> UClass::*Values, const TArray<BYTE>& Old,
                             const TMap<UClass*, INT>& Recompiled)
 {
-    const UBOOL bConfig = Values == &UClass::PackageConfig;
+    const UBOOL IsConfig = Values == &UClass::PackageConfig;
     const BYTE* New = (Class->*Values).GetData();
     TMap<UClass*, TArray<FElement>> Changes;
-    if (!New || !Old.Num() || !Changes.Set(Class, FindChanges(Class, Old.GetData(), New, bConfig)).Num())
+    if (!New || !Old.Num() || !Changes.Set(Class, FindChanges(Class, Old.GetData(), New, IsConfig)).Num())
         return;
     for (UClass* Subclass :
          appFindClasses([&](const UClass* It) { return It != Class && It->IsChildOf(Class); }))
@@ -182,7 +182,7 @@ static void PropagateValues(UClass* Class, TArray<BYTE> UClass::*Values, const T
             ApplyChanges((Subclass->*Values).GetData(), *Inherited, Old.GetData(), New);
         Changes.Set(Subclass, Applied);
     }
-    if (bConfig)
+    if (IsConfig)
         return;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     for (FObjectCursor It(Class); It; ++It)

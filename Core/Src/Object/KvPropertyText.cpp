@@ -234,9 +234,9 @@ void UNameProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE*
                                    INT PortFlags) const
 {
     const FString Text = **reinterpret_cast<FName*>(PropertyValue);
-    const UBOOL bQuoted =
+    const UBOOL NeedsQuotes =
         PortFlags & PORT_Exact ? !IsToken(*Text, 0) : appStrchr(*Text, ' ') || appStrchr(*Text, ',');
-    const TCHAR* Quote = bQuoted ? TEXT("\"") : TEXT("");
+    const TCHAR* Quote = NeedsQuotes ? TEXT("\"") : TEXT("");
     ((ValueStr += Quote) += PortFlags & PORT_Exact ? Escape(*Text) : Text) += Quote;
 }
 
@@ -288,9 +288,9 @@ void UObjectProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYT
         return;
     }
     const FString Path = Object->GetPathName();
-    const UBOOL bQuoted = (PortFlags & PORT_Exact) && !IsToken(*Path, 1);
-    ValueStr +=
-        FString::Printf(bQuoted ? TEXT("%s'\"%s\"'") : TEXT("%s'%s'"), Object->GetClass()->GetName(), *Path);
+    const UBOOL NeedsQuotes = (PortFlags & PORT_Exact) && !IsToken(*Path, 1);
+    ValueStr += FString::Printf(NeedsQuotes ? TEXT("%s'\"%s\"'") : TEXT("%s'%s'"),
+                                Object->GetClass()->GetName(), *Path);
 }
 
 UObject* appFindReferenced(UClass* Class, const TCHAR* Name)
