@@ -61,13 +61,13 @@ FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackage
     TMap<UClass*, INT> Touched;
     for (UClass* Class : appFindClasses([](const UClass*) { return 1; }))
     {
-        const UBOOL bRecompiled = IsRecompiled(Class, Packages);
-        if (!bRecompiled && !Touched.Find(Class->GetSuperClass()))
+        const UBOOL WasRecompiled = IsRecompiled(Class, Packages);
+        if (!WasRecompiled && !Touched.Find(Class->GetSuperClass()))
             continue;
         Touched.Set(Class, 1);
-        if (bRecompiled)
+        if (WasRecompiled)
             EntryIndices.Set(Class, INT(Entries.size()));
-        (bRecompiled ? Entries : Subclasses).push_back({Class, GetValues(Class), GetLayout(Class)});
+        (WasRecompiled ? Entries : Subclasses).push_back({Class, GetValues(Class), GetLayout(Class)});
     }
     DetachOldClasses();
     unguard;
@@ -130,7 +130,7 @@ void FClassSwap::RestoreOldClasses()
 
 FClassSwap::~FClassSwap()
 {
-    if (!bCommitted)
+    if (!IsCommitted)
         RestoreOldClasses();
 }
 
@@ -393,7 +393,7 @@ void FClassSwap::MoveMembers()
 void FClassSwap::Commit()
 {
     guard(FClassSwap::Commit);
-    bCommitted = 1;
+    IsCommitted = 1;
     ForEachReference([this](UObject*, UObject* Old) { return FindSuccessor(Old); });
     MoveStateFrames();
     MoveMembers();
