@@ -436,7 +436,7 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
         GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(),
                    appRound(GetMaxTickRate()));
     }
-    const UBOOL bWasSaved = Info->bPlayStarted;
+    const UBOOL WasSaved = Info->bPlayStarted;
     GLevel->BeginPlay(Options);
     GLevel->ArrangeActors();
     if (!IsEntry(URL))
@@ -444,7 +444,7 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
             GNewBrushTracker(GLevel); // also on a server, whose monsters mustn't see through doors
     if (Client)
         ShowLevel(URL);
-    if (bWasSaved)
+    if (WasSaved)
         AttachDecals(GLevel);
     if (!IsEntry(URL))
         GLevel->ScreenActorsByGameState();

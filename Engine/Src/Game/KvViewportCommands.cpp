@@ -163,9 +163,9 @@ static void ExecThumbnail(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& 
     MakeThumbnail(Viewport, X, Y, Min(Viewport.SizeX / X, Viewport.SizeY / Y), Ar);
 }
 
-static void SaveThumbnail(UViewport& Viewport, const FString& Name, UBOOL bPowerOfTwo, FOutputDevice& Ar)
+static void SaveThumbnail(UViewport& Viewport, const FString& Name, UBOOL NeedsPowerOfTwo, FOutputDevice& Ar)
 {
-    if (Name && Viewport.Thumbnail.Num() && !Viewport.SaveThumbnail(*Name, bPowerOfTwo))
+    if (Name && Viewport.Thumbnail.Num() && !Viewport.SaveThumbnail(*Name, NeedsPowerOfTwo))
         ReportSaveFailure(*Name, Ar);
 }
 

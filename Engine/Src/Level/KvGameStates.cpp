@@ -65,11 +65,11 @@ void ULevel::ScreenActorsByGameState()
         AActor* Actor = Actors(i);
         if (!Actor || Actor->bDeleteMe)
             continue;
-        const UBOOL bExcluded = IsExcluded(Actor, State);
-        const std::optional<UBOOL> Match = bExcluded ? 0 : MatchGroup(Actor, Player, State);
+        const UBOOL IsLeftOut = IsExcluded(Actor, State);
+        const std::optional<UBOOL> Match = IsLeftOut ? 0 : MatchGroup(Actor, Player, State);
         if (!Match)
             continue;
-        if (GIsEditor && !bExcluded)
+        if (GIsEditor && !IsLeftOut)
             Actor->bHiddenInGameState = 0;
         Actor->bGameStateMatch = *Match;
         if (!GIsEditor)

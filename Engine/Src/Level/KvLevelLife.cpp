@@ -142,11 +142,11 @@ ABrush* ULevel::SpawnBrush()
 
 // ---- Destroying actors -------------------------------------------------------------------------------------
 
-static UBOOL CanDestroy(AActor* Actor, UBOOL bForce)
+static UBOOL CanDestroy(AActor* Actor, UBOOL IsForced)
 {
     if (Actor->bStatic || Actor->bNoDelete)
         return 0;
-    if (Actor->Role != ROLE_Authority && !bForce && !Actor->bNetTemp)
+    if (Actor->Role != ROLE_Authority && !IsForced && !Actor->bNetTemp)
         return 0;
     const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
     return !Pawn || !Pawn->Player || Pawn->Player->RequestPawnRelease();
@@ -276,7 +276,7 @@ static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
 }
 
 // whether the editor has deleted actors since CleanupDestroyed last cleared the references to them
-static UBOOL bHasDeleted = 0;
+static UBOOL HasDeleted = 0;
 
 // Destroys an actor. Sets bDestroying before raising any event, so that events can't give the dying actor new
 // owners, bases or touches.
@@ -341,7 +341,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     // The editor keeps the actor, because undo can restore it. The garbage collector frees it when nothing
     // refers to it.
     if (GIsEditor)
-        bHasDeleted = 1;
+        HasDeleted = 1;
     else
     {
         Actor->ConditionalDestroy();
@@ -455,7 +455,7 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
         if (Count < 128 && !bForce)
             return;
     }
-    else if (!bForce || !std::exchange(bHasDeleted, 0))
+    else if (!bForce || !std::exchange(HasDeleted, 0))
         return;
 
     guard(CleanupRefs);

@@ -264,8 +264,8 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
     Pawn->eventTravelPreAccept();
 
     // whether the pawn comes from the saved game, where it already has its inventory
-    const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors;
-    AcceptTravelData(this, Pawn, bWasSaved ? nullptr : FindTravelData(this, Info, Pawn));
+    const UBOOL WasSaved = Actors.IndexOf(Pawn) < NumOldActors;
+    AcceptTravelData(this, Pawn, WasSaved ? nullptr : FindTravelData(this, Info, Pawn));
     Pawn->eventTravelPostAccept();
     Info->Game->eventPostLogin(Pawn);
     return Pawn->bDeleteMe ? nullptr : Pawn;

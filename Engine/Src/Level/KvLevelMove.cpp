@@ -153,14 +153,14 @@ static void Bump(AActor* Actor, AActor* Other)
 }
 
 // Starts touches with all actors that this one overlaps now, or that it has passed through.
-static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
+static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL PassesBases)
 {
     const FLocationWatch Watch(Actor);
     for (const FCheckResult* Hit = Sweep.Hits; Hit && Watch.IsStillThere(); Hit = Hit->Next)
     {
         AActor* Other = Hit->Actor;
         if (Other == Actor->Level || Other->bDeleteMe || Other->IsBasedOn(Actor) ||
-            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other))
+            (PassesBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other))
             continue;
         if (Sweep.GetDistance(*Hit) + PASSED_DISTANCE < Moved || Actor->IsOverlapping(Other))
             Actor->BeginTouch(Other);

@@ -115,10 +115,10 @@ static UBOOL FinishRootMotion(AActor* Actor)
 
 // Stores the animation in SimAnim, which clients receive: position, speed, tween speed and end position. A
 // negative end position stands for a looping animation.
-static void SetSimAnim(AActor* Actor, const FPlane& New, UBOOL bMustChange)
+static void SetSimAnim(AActor* Actor, const FPlane& New, UBOOL MustChange)
 {
     const FPlane Old = std::exchange(Actor->SimAnim, New);
-    if (bMustChange && Old == New)
+    if (MustChange && Old == New)
         Actor->SimAnim.W += 1;
 }
 
@@ -166,12 +166,12 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
     if (Seq)
     {
         const FLOAT CyclesPerRate = Seq->Rate / Seq->NumFrames;
-        const UBOOL bGoesOn = Sequence == AnimSequence && bLoop && bAnimLooping && IsAnimating();
+        const UBOOL GoesOn = Sequence == AnimSequence && bLoop && bAnimLooping && IsAnimating();
         AnimEndPosition = 1 - 1.f / Seq->NumFrames;
         AnimSpeed = Rate * CyclesPerRate;
         AnimMinRate = MinRate * CyclesPerRate;
         bAnimDone = 0;
-        if (bGoesOn)
+        if (GoesOn)
         {
             SetSimAnim(this,
                        FPlane(SimAnim.X, Min(AnimSpeed * 5000, 32767.f), SimAnim.Z, AnimEndPosition * -10000),

@@ -109,20 +109,20 @@ INT ADecal::AddTo(INT iSurf)
 static void GetDiagonals(const FVector& Normal, FVector Direction, const FVector& ToBase, FVector& First,
                          FVector& Second)
 {
-    UBOOL bIsRandom = Direction.IsZero();
-    if (bIsRandom)
+    UBOOL IsRandom = Direction.IsZero();
+    if (IsRandom)
         Direction = GetRandomDirection();
     FVector Up = Direction - Normal * (Direction | Normal);
-    if (!bIsRandom && Up.MaxVal() < 0.0001f)
+    if (!IsRandom && Up.MaxVal() < 0.0001f)
     {
-        bIsRandom = 1;
+        IsRandom = 1;
         Up = ToBase - Normal * (ToBase | Normal);
     }
     if (!Up.Normalize())
         Normal.FindBestAxisVectors(Up, Second);
     const FVector Side = Up ^ Normal;
-    First = bIsRandom ? Up : (Up + Side).SafeNormal();
-    Second = bIsRandom ? Side : (Up - Side).SafeNormal();
+    First = IsRandom ? Up : (Up + Side).SafeNormal();
+    Second = IsRandom ? Side : (Up - Side).SafeNormal();
 }
 
 UTexture* ADecal::Attach(FLOAT TraceDistance, FVector Direction)

@@ -249,12 +249,12 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
     LoadVerts();
     const AActor* Animator = GetAnimator(Owner);
     TPoseItem<FVertexPose, POSE_Vertices> Pose(Owner, this);
-    const UBOOL bWasCached = Pose.FindOrMake(this, FrameVerts, sizeof(FVector));
+    const UBOOL WasCached = Pose.FindOrMake(this, FrameVerts, sizeof(FVector));
     FVector* Points = Pose->GetPoints();
     const FMeshAnimSeq* Seq = GetAnimSeq(Animator->AnimSequence);
     const FMeshPackedVert* Start = Verts.GetData() + (Seq ? Seq->StartFrame * FrameVerts : 0);
 
-    if (Animator->AnimPosition < 0 && bWasCached)
+    if (Animator->AnimPosition < 0 && WasCached)
     {
         // During a tween, AnimPosition rises from a negative value to 0, while the vertices move from the old
         // pose to the new one. Alpha is the fraction of the remaining tween that has passed since the last
@@ -311,9 +311,9 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 void UMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner)
 {
     guard(UMesh::GetFrame);
-    const UBOOL bNewTriangles = Tris.SavedPos > 0;
+    const UBOOL HasNewTriangles = Tris.SavedPos > 0;
     Tris.Load();
-    if (bNewTriangles)
+    if (HasNewTriangles)
         CheckTriangles();
     VertConnects.Load();
     VertLinks.Load();

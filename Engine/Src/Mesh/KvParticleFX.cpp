@@ -58,12 +58,12 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
     guard(AParticleFX::Tick);
     // The tick of an actor also ticks the actor's owner. So if this particle system owns an actor, Tick can
     // be called twice in a frame. The second call must not advance the system's time again.
-    const UBOOL bHadTick = bTickMark == XLevel->TickMark;
-    const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
+    const UBOOL HadTick = bTickMark == XLevel->TickMark;
+    const UBOOL CanRun = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
     // A burst of particles can wait for a trigger. Its clock starts only then, or the burst could end before it begins.
-    const UBOOL bWaitsForTrigger = TotalParticles > 0 && !bEmitting && TimeAlive == 0;
-    if (!bHadTick && bRuns && ParticleList &&
-        (ParticleList->Num() || (EmitRate.GetLargest() > 0 && !bWaitsForTrigger)))
+    const UBOOL WaitsForTrigger = TotalParticles > 0 && !bEmitting && TimeAlive == 0;
+    if (!HadTick && CanRun && ParticleList &&
+        (ParticleList->Num() || (EmitRate.GetLargest() > 0 && !WaitsForTrigger)))
     {
         TimeAlive += DeltaSeconds;
         // In a network game, the bursts of a map can't be destroyed. They are switched off, so that players who come

@@ -10,9 +10,9 @@
 // new animation over several frames. The weight is the part of the tween that is still left, divided by the
 // part that was left when the previous pose was computed. For example, if the tween goes on from 50 to 75
 // percent, the weight is 25 / 50. So the result is the same for any frame rate.
-static FLOAT GetOldPoseWeight(const AActor* Actor, UBOOL bBegins, FLOAT LastTween)
+static FLOAT GetOldPoseWeight(const AActor* Actor, UBOOL IsRestart, FLOAT LastTween)
 {
-    const FLOAT Left = bBegins ? 1.f : 1.f - LastTween;
+    const FLOAT Left = IsRestart ? 1.f : 1.f - LastTween;
     return Actor->TweenSpeed != 0 && Left > 0 ? Clamp((1 - Actor->InstantTween) / Left, 0.f, 1.f) : 0.f;
 }
 
@@ -181,8 +181,8 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHead
     const FLOAT Time = Chunk->Duration * Min(Owner->AnimPosition, 1.f);
     const auto GetOldWeight = [&](const FAnimState& Last)
     {
-        const UBOOL bBegins = HasRestarted(Owner, Last) || Owner->InstantTween < Last.Tween;
-        return OwnPose.bValid ? GetOldPoseWeight(Owner, bBegins, Last.Tween) : 0.f;
+        const UBOOL IsRestart = HasRestarted(Owner, Last) || Owner->InstantTween < Last.Tween;
+        return OwnPose.IsValid ? GetOldPoseWeight(Owner, IsRestart, Last.Tween) : 0.f;
     };
     // During a tween, each bone is blended from its previous position to the new animation. The weight of the
     // previous position depends on how far the tween has advanced since this position was computed. The root
@@ -193,13 +193,13 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHead
     for (INT i = 0; i < NumBones; i++)
     {
         const INT Link = OwnPose.GetLinks()[i];
-        const UBOOL bLinked = Chunk->Tracks.IsValidIndex(Link);
-        if (!bLinked && bPart)
+        const UBOOL HasTrack = Chunk->Tracks.IsValidIndex(Link);
+        if (!HasTrack && bPart)
             continue;
-        FPlace Place = !bLinked ? Bones(i).Place
-                       : i      ? Chunk->Tracks(Link).GetPlace(Time, Chunk->Duration)
-                                : GetRootPlace(*Set, *Chunk, Link, Time);
-        if (!i && bLinked)
+        FPlace Place = !HasTrack ? Bones(i).Place
+                       : i       ? Chunk->Tracks(Link).GetPlace(Time, Chunk->Duration)
+                                 : GetRootPlace(*Set, *Chunk, Link, Time);
+        if (!i && HasTrack)
             ExtractRootMotion(Owner, OwnPose, *Set, *Chunk, Place);
         if (const FLOAT Old = i ? OldWeight : RootOldWeight)
             Place = Blend(Place, Places[i], Old);
@@ -225,15 +225,15 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* ParentPose, UBOOL Roo
             // A new pose starts with the mesh's rest pose. For an animation channel, which moves some bones
             // of an actor, it starts with that actor's pose: the channel's first tween begins there.
             Pose->GetPlaces()[i] = ParentPose ? ParentPose->GetPlaces()[i] : Bones(i).Place;
-            Pose->bValid = ParentPose != nullptr;
+            Pose->IsValid = ParentPose != nullptr;
         }
     CFSkelHeader& OwnPose = *Pose;
     OwnPose.MeshCoords = GetMeshCoords(Owner);
     if (!Owner->LinkedSkelAnim)
         Owner->LinkedSkelAnim = DefaultAnim;
 
-    const UBOOL bPart = Owner->ChannelBone && Owner->Physics != PHYS_Trailer;
-    if ((bPart || ParentPose) &&
+    const UBOOL IsPart = Owner->ChannelBone && Owner->Physics != PHYS_Trailer;
+    if ((IsPart || ParentPose) &&
         (!Owner->LinkedSkelAnim || !Owner->LinkedSkelAnim->GetAnimSeq(Owner->AnimSequence)))
     {
         // This animation channel has no animation at the moment. Its pose becomes a copy of the pose of the
@@ -243,18 +243,18 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* ParentPose, UBOOL Roo
             std::copy_n(ParentPose->GetPlaces(), Bones.Num(), OwnPose.GetPlaces());
         return;
     }
-    const UBOOL bHasChannels = Owner->AnimChannels.Num() != 0;
+    const UBOOL HasChannels = Owner->AnimChannels.Num() != 0;
     const FAnimState Now{Owner->LinkedSkelAnim, Owner->AnimSequence, Owner->AnimPosition,
                          Owner->InstantTween};
-    const UBOOL bUpToDate = OwnPose.RootState == Now && (RootOnly || OwnPose.BonesState == Now);
-    if (!bUpToDate || bPart || ParentPose || (!RootOnly && (bHasChannels || OwnPose.bHadChannels)))
-        ComputePose(Owner, OwnPose, ParentPose ? *ParentPose : OwnPose, bPart, RootOnly);
+    const UBOOL IsUpToDate = OwnPose.RootState == Now && (RootOnly || OwnPose.BonesState == Now);
+    if (!IsUpToDate || IsPart || ParentPose || (!RootOnly && (HasChannels || OwnPose.HadChannels)))
+        ComputePose(Owner, OwnPose, ParentPose ? *ParentPose : OwnPose, IsPart, RootOnly);
     OwnPose.RootState = Now;
     if (RootOnly)
         return;
 
-    OwnPose.bValid = 1;
-    OwnPose.bHadChannels = bHasChannels;
+    OwnPose.IsValid = 1;
+    OwnPose.HadChannels = HasChannels;
     OwnPose.BonesState = Now;
     for (AActor* Channel : Owner->AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel != Owner)

@@ -25,8 +25,8 @@ struct CFSkelHeader
     const UAnimation* LinkedAnim = nullptr; // the animation set to whose tracks GetLinks refers
     // The states for which the root bone and the other bones were computed. The root is often computed alone.
     FAnimState RootState, BonesState;
-    UBOOL bValid = 0;
-    UBOOL bHadChannels = 0; // whether animation channels changed some of the bones
+    UBOOL IsValid = 0;
+    UBOOL HadChannels = 0; // whether animation channels changed some of the bones
 
     FCoords MeshCoords; // the actor's coordinate system at the last call of ApplyAnim
     FBox SequenceBox{0};

@@ -200,14 +200,14 @@ static void EndChannels(AActor* Owner)
     for (INT i = 0; i < Owner->AnimChannels.Num();)
     {
         AActor* Channel = Owner->AnimChannels(i);
-        const UBOOL bLives = Channel && !Channel->bDeleteMe;
-        if (bLives && (!Channel->bChannelTemporary || Channel->bAnimLooping || Channel->AnimSpeed != 0 ||
-                       Channel->AnimPosition < Channel->AnimEndPosition))
+        const UBOOL IsAlive = Channel && !Channel->bDeleteMe;
+        if (IsAlive && (!Channel->bChannelTemporary || Channel->bAnimLooping || Channel->AnimSpeed != 0 ||
+                        Channel->AnimPosition < Channel->AnimEndPosition))
         {
             i++;
             continue;
         }
-        if (bLives)
+        if (IsAlive)
             Owner->XLevel->DestroyActor(Channel);
         if (Owner->AnimChannels.IsValidIndex(i) && Owner->AnimChannels(i) == Channel)
             Owner->AnimChannels.Remove(i);

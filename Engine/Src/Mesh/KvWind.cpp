@@ -29,9 +29,9 @@ INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
     guard(AWind::Tick);
     // The tick of an actor also ticks the actor's owner. So if this wind owns an actor, Tick can be called
     // twice in a frame. The second call must not change the wind again.
-    const UBOOL bHadTick = bTickMark == XLevel->TickMark;
+    const UBOOL HadTick = bTickMark == XLevel->TickMark;
     Super::Tick(DeltaSeconds, TickType);
-    if (Fluctuation && !bHadTick)
+    if (Fluctuation && !HadTick)
     {
         const FLOAT Kept = std::exp(-DeltaSeconds / FlucPeriod());
         FlucVelocity = FlucVelocity * Kept + GetRandomDirection() * ((1 - Kept) * FlucFraction());

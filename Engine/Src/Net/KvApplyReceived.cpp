@@ -22,7 +22,7 @@ struct FReplicatedState
     AActor* Base;
     AActor* Owner;
     AInventory* Inventory;
-    UBOOL bCollideActors;
+    UBOOL CollidesWithActors;
     FLOAT CollisionRadius, CollisionHeight;
     FPlane SimAnim;
     FVector SimInterpolate; // this member is only used for movers
@@ -38,7 +38,7 @@ static FReplicatedState GetState(const AActor* Actor)
     State.Base = Actor->Base;
     State.Owner = Actor->Owner;
     State.Inventory = Actor->Inventory;
-    State.bCollideActors = Actor->bCollideActors;
+    State.CollidesWithActors = Actor->bCollideActors;
     State.CollisionRadius = Actor->CollisionRadius;
     State.CollisionHeight = Actor->CollisionHeight;
     State.SimAnim = Actor->SimAnim;
@@ -143,7 +143,7 @@ void AActor::PostNetReceive()
     Location = Old.Location;
     Rotation = Old.Rotation;
     Base = Old.Base;
-    bCollideActors = Old.bCollideActors;
+    bCollideActors = Old.CollidesWithActors;
     CollisionRadius = Old.CollisionRadius;
     CollisionHeight = Old.CollisionHeight;
     XLevel->AddToHash(this);
@@ -170,8 +170,8 @@ void AActor::PostNetReceive()
     }
     if (!bDeleteMe && (New.CollisionRadius != CollisionRadius || New.CollisionHeight != CollisionHeight))
         SetCollisionSize(New.CollisionRadius, New.CollisionHeight);
-    if (!bDeleteMe && New.bCollideActors != UBOOL(bCollideActors))
-        SetCollision(New.bCollideActors, bBlockActors, bBlockPlayers);
+    if (!bDeleteMe && New.CollidesWithActors != UBOOL(bCollideActors))
+        SetCollision(New.CollidesWithActors, bBlockActors, bBlockPlayers);
     if (!bDeleteMe && New.Base != Base)
         ChangeBase(this, New.Base);
     bFarMoved = 0;

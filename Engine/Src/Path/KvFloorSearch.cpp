@@ -207,10 +207,10 @@ void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
     const FVector Landing = Scout->Location;
     const INT OldArea = Search.GetArea(Landing); // 0 if the floor is new
     // Players can also fall deeper than IsWayTo tests, such as from a tower where they start.
-    const UBOOL bDeep = !OldArea && Ledge.Location.Z - Landing.Z > WAY_Range;
+    const UBOOL IsDeep = !OldArea && Ledge.Location.Z - Landing.Z > WAY_Range;
     if (OldArea == Ledge.Area || Search.Joins.contains({Ledge.Area, OldArea}) ||
         (OldArea && Search.NumJoinTests[{Ledge.Area, OldArea}]++ >= MaxTests) ||
-        (!bDeep && !IsWayTo(Landing, Ledge.Location)))
+        (!IsDeep && !IsWayTo(Landing, Ledge.Location)))
         return;
     if (!OldArea)
     {
@@ -223,7 +223,7 @@ void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
     const auto IsOnFloor = [&](const ANavigationPoint* Point)
     {
         return ValidNode(nullptr, Point) && IsWayBetween(Landing, Point->Location) &&
-               (bDeep || IsWayTo(Point->Location, Ledge.Location));
+               (IsDeep || IsWayTo(Point->Location, Ledge.Location));
     };
     const TArray<ANavigationPoint*> Points = GetPoints();
     const auto Found = std::ranges::find_if(Points, IsOnFloor);
@@ -234,8 +234,8 @@ void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
     const auto GetPointArea = [&](const ANavigationPoint* Other)
     { return findScoutStart(Other->Location) ? Search.GetArea(Scout->Location) : 0; };
     const INT PointArea = GetPointArea(Point);
-    const UBOOL bSameArea = PointArea && PointArea == GetPointArea(Ledge.Point);
-    if (!bDeep && !bSameArea && !IsWayTo(Point->Location, Ledge.Point->Location))
+    const UBOOL IsSameArea = PointArea && PointArea == GetPointArea(Ledge.Point);
+    if (!IsDeep && !IsSameArea && !IsWayTo(Point->Location, Ledge.Point->Location))
         AddPoint(Ledge.Location, Ledge.Area, Search);
     if (!OldArea)
     {
@@ -257,9 +257,9 @@ void FPathBuilder::CoverFloorsBeyond(const FLedge& Ledge, FFloorSearch& Search)
         TryMove(Scout, Ledge.Direction * 2, Hit);
         Place = Scout->Location;
         FVector Top;
-        const UBOOL bLands = Hit.Time < 1 ? Scout->FindJumpUp(Place, Ledge.Direction, Top, 1) == TRIAL_Moved
-                                          : findScoutStart(Place);
-        if (bLands && !Scout->Region.Zone->bLiquidZone)
+        const UBOOL CanLand = Hit.Time < 1 ? Scout->FindJumpUp(Place, Ledge.Direction, Top, 1) == TRIAL_Moved
+                                           : findScoutStart(Place);
+        if (CanLand && !Scout->Region.Zone->bLiquidZone)
             JoinFloor(Ledge, Search);
     }
 }

@@ -21,13 +21,13 @@ void APawn::ReverseRouteFor(ANavigationPoint* Node)
 // Rates the item at a point by its value to the pawn and the length of the route. Returns whether it beats
 // the best one so far. An item that the pawn is touching doesn't count: if the pawn could take it, it would
 // be gone.
-static UBOOL IsBetterItem(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
+static UBOOL IsBetterItem(APawn* Pawn, ANavigationPoint* Point, UBOOL PredictsRespawns, FLOAT& BestWeight)
 {
     constexpr FLOAT WaitingTime = 5;
     const AInventorySpot* Spot = Cast<AInventorySpot>(Point);
     AInventory* Item = Spot ? Spot->SpotItem : nullptr;
     if (!Item || Item->bDeleteMe || Pawn->IsTouching(Item) ||
-        !(Item->IsProbing(ENGINE_Touch) || (bPredictRespawns && Item->SleepTime < WaitingTime)))
+        !(Item->IsProbing(ENGINE_Touch) || (PredictsRespawns && Item->SleepTime < WaitingTime)))
         return 0;
     const FLOAT RouteLength = FLOAT(Max(Point->RouteWeight, 1));
     if (Item->DesireabilityLimit / RouteLength <= BestWeight)
@@ -107,11 +107,11 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
         return 0;
     const FTrial Trial(this);
     FSortedPathList StartList;
-    UBOOL bStartFound = StartList.FindVisiblePaths(this, bClearPaths);
-    if (!StartList.Count || (!bStartFound && !StartList.findEndPoint(this, bStartFound)))
+    UBOOL IsAtStart = StartList.FindVisiblePaths(this, bClearPaths);
+    if (!StartList.Count || (!IsAtStart && !StartList.findEndPoint(this, IsAtStart)))
         return 0;
     ANavigationPoint* Anchor = StartList.Points[0];
-    if (!bStartFound)
+    if (!IsAtStart)
     {
         BestPath = Anchor;
         return ApproachWeight;

@@ -43,10 +43,10 @@ static INT DropBrokenEdges(ULevel* Level)
 
 UBOOL RepairPaths(ULevel* Level)
 {
-    const UBOOL bHadBrokenEdges = DropBrokenEdges(Level) > 0;
+    const UBOOL HadBrokenEdges = DropBrokenEdges(Level) > 0;
     // Route searches only reset the points of the list. If it were incomplete, they might never end.
     ListNavigationPoints(Level);
-    return bHadBrokenEdges;
+    return HadBrokenEdges;
 }
 
 void CheckPaths(ULevel* Level)

@@ -61,7 +61,7 @@ static ANavigationPoint* FindAnchor(const APawn* Pawn)
                : nullptr;
 }
 
-UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL bClearPaths, FSortedPathList* DestList,
+UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL ClearsPaths, FSortedPathList* DestList,
                                         const FVector& Dest)
 {
     guard(FSortedPathList::FindVisiblePaths);
@@ -78,7 +78,7 @@ UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL bClearPaths, FSortedP
     for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;
          Point = Point->NextNavPoint)
     {
-        if (bClearPaths)
+        if (ClearsPaths)
             Pawn->clearPath(Point);
         if (!Anchor)
             Add(*this, Point, Pawn->Location);
@@ -89,7 +89,7 @@ UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL bClearPaths, FSortedP
     unguard;
 }
 
-UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& bOnTop)
+UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& IsOnTop)
 {
     guard(FSortedPathList::findEndPoint);
     for (; Count; RemoveAt(0))
@@ -100,7 +100,7 @@ UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& bOnTop)
         Distances[0] = RootOf(Distances[0]);
         if (Distances[0] < Max(NEAR_POINT, FLOAT(appRound(Pawn->CollisionRadius))) &&
             std::abs(Point->Location.Z - Pawn->Location.Z) < Pawn->CollisionHeight)
-            bOnTop = 1;
+            IsOnTop = 1;
         else
         {
             Point->bRouteEnd = 1;

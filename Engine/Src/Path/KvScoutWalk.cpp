@@ -1,5 +1,7 @@
-// Simulates the walk of the scout, a pawn that follows the walls of a level. Places a navigation point
-// wherever a pawn could no longer walk from the last one to the scout.
+// Simulates the walk of the scout, a pawn that follows the walls of a level to find places for navigation
+// points. The scout's anchor is a navigation point from which a pawn can walk to the scout. When the scout has
+// gone too far for that, it gets another anchor: an existing point nearby, or a new one. LastLocation is where
+// the scout was before its last step.
 
 #include "KvTrial.h"
 #include "Path/KvPathBuilder.h"
@@ -119,10 +121,7 @@ void FPathBuilder::testPathsFrom(FVector Start)
 
 // ---- Wall following and point placement --------------------------------------------------------------------
 
-// The state of the scout's walk along the walls of a level. The scout is a pawn that looks for places where
-// the level needs navigation points. Its anchor is a navigation point from which a pawn can walk to the
-// scout. When the scout has gone too far for that, it gets another anchor: an existing point nearby, or a new
-// one.
+// The state of the scout's walk
 struct FPathBuilder::FScoutWalk
 {
     FVector Dir;
@@ -135,8 +134,7 @@ struct FPathBuilder::FScoutWalk
     // Number of steps that the scout has made without leaving a small area. If it gets too high, the scout is
     // stuck, and its walk ends.
     INT NumStuck = 0;
-    // Number of the scout's steps since its anchor changed. The anchor is the last navigation point from
-    // which the scout can be reached.
+    // Number of the scout's steps since its anchor changed
     INT NumSteps = 0;
     // Number of the scout's sidesteps in a row. At the first two, the scout turns to the side, to follow the
     // wall around a corner. After the scout has turned because something blocked it, the number is 4, so that
@@ -201,9 +199,8 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
     unguard;
 }
 
-// Gives the scout a new anchor, which is a navigation point from which a pawn can walk to the scout. Places
-// this point at LastLocation, where the scout was before its last step. If an existing point is very close to
-// that location, uses the existing point instead.
+// Gives the scout a new anchor at LastLocation. If an existing point is very close to that location, uses the
+// existing point instead.
 void FPathBuilder::PlaceAnchor(FScoutWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest)
 {
     constexpr INT MaxUses = 10;
@@ -233,10 +230,8 @@ void FPathBuilder::PlaceAnchor(FScoutWalk& Walk, const FVector& LastLocation, AN
                Point->Location.Y);
 }
 
-// Gives the scout a new anchor after it has lost the old one. The scout is a pawn that walks along the
-// level's walls, to find places for navigation points. Its anchor is a navigation point from which a pawn can
-// walk to the scout. The new anchor is an existing navigation point if possible. Otherwise the function moves
-// a point or places a new one. LastLocation is where the scout was before its last step.
+// Gives the scout a new anchor after it has lost the old one: an existing navigation point if possible.
+// Otherwise moves a point or places a new one.
 void FPathBuilder::Reanchor(FScoutWalk& Walk, const FVector& LastLocation)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
@@ -278,9 +273,8 @@ void FPathBuilder::Reanchor(FScoutWalk& Walk, const FVector& LastLocation)
         return;
     }
 
-    // The scout needs a new anchor: a navigation point from which a pawn can walk to the scout, and which a
-    // pawn can reach from LastLocation, where the scout was before its last step. Best is the nearest point
-    // from which a pawn can walk to the scout, but it can't be reached from LastLocation.
+    // A pawn must also be able to reach the new anchor from LastLocation. Best is the nearest point from which a
+    // pawn can walk to the scout, but it can't be reached from LastLocation.
     //
     // A new point between the two would be too close to Best. So Best itself is moved: halfway to
     // LastLocation if a pawn can still walk from there to all neighbours of Best, or else to LastLocation
@@ -288,20 +282,20 @@ void FPathBuilder::Reanchor(FScoutWalk& Walk, const FVector& LastLocation)
     // after all, unless Best is very close to the scout.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (LastLocation + Best->Location) * 0.5f;
-    UBOOL bFromMiddle = 1, bFromLast = 1;
+    UBOOL CanReachFromMiddle = 1, CanReachFromLast = 1;
     for (ANavigationPoint* Point : GetPoints())
     {
-        if (!(bFromMiddle || bFromLast))
+        if (!(CanReachFromMiddle || CanReachFromLast))
             break;
         if (!ValidNode(Best, Point) || (Point->Location - Best->Location).SizeSquared() >= Around2 ||
             !TestReach(Best->Location, Point->Location))
             continue;
-        bFromLast = bFromLast && TestReach(LastLocation, Point->Location);
-        bFromMiddle = bFromMiddle && TestReach(Middle, Point->Location);
+        CanReachFromLast = CanReachFromLast && TestReach(LastLocation, Point->Location);
+        CanReachFromMiddle = CanReachFromMiddle && TestReach(Middle, Point->Location);
     }
-    if (bFromMiddle || bFromLast)
+    if (CanReachFromMiddle || CanReachFromLast)
     {
-        Best->Location = bFromMiddle ? Middle : LastLocation;
+        Best->Location = CanReachFromMiddle ? Middle : LastLocation;
         Walk.Anchor = Best;
     }
     else if (BestDistance2 >= SAME_PLACE2)
@@ -390,13 +384,13 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
     {
         Walk.CountStep(Scout->Location);
         const FVector LastLocation = Scout->Location;
-        const UBOOL bAside = Step(Walk.GetSide(), MIN_ASIDE),
-                    bForward = !bAside && Step(Walk.Dir, MIN_FORWARD);
+        const UBOOL WentAside = Step(Walk.GetSide(), MIN_ASIDE),
+                    WentForward = !WentAside && Step(Walk.Dir, MIN_FORWARD);
         if (Walk.Anchor && HasFloor())
             UpdateAnchor(Walk, LastLocation);
-        if (bAside)
+        if (WentAside)
             TurnAroundCorner(Walk, LastLocation);
-        else if (bForward)
+        else if (WentForward)
             Walk.NumSidesteps = 0;
         else
             TurnAlongWall(Walk);

@@ -58,8 +58,8 @@ inline UBOOL TryMove(APawn* Pawn, const FVector& Delta, FCheckResult& Hit, const
     return Goal && Hit.Time < 1 && Hit.Actor == Goal;
 }
 
-// Simulates a step of a pawn's fall. Returns 1 if the pawn lands. If bEndsInWater is set, this includes water.
-UBOOL TryFall(APawn* Pawn, const FVector& Delta, UBOOL bEndsInWater);
+// Simulates a step of a pawn's fall. Returns 1 if the pawn lands. If EndsInWater is set, this includes water.
+UBOOL TryFall(APawn* Pawn, const FVector& Delta, UBOOL EndsInWater);
 
 // Returns whether a zone admits the pawn: some require a key.
 inline UBOOL Admits(const AZoneInfo* Zone, const APawn* Pawn)

@@ -7,12 +7,12 @@ static void PutAt(APawn* Pawn, const FVector& Point)
     Pawn->XLevel->FarMoveActor(Pawn, Point, 1, 1);
 }
 
-// Ends a step. If the pawn has hardly moved, it is put back if bAdjust is set.
-static INT EndStep(APawn* Pawn, const FVector& Start, FLOAT MinMove, UBOOL bAdjust)
+// Ends a step. If the pawn has hardly moved, it is put back if MustGoBack is set.
+static INT EndStep(APawn* Pawn, const FVector& Start, FLOAT MinMove, UBOOL MustGoBack)
 {
     if ((Pawn->Location - Start).SizeSquared() >= MinMove * MinMove)
         return TRIAL_Moved;
-    if (bAdjust)
+    if (MustGoBack)
         PutAt(Pawn, Start);
     return TRIAL_Blocked;
 }
@@ -52,7 +52,7 @@ INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMov
 
 // Continues a pawn's blocked trial move by stepping over the obstacle
 static INT StepOverObstacle(APawn* Pawn, const FVector& Start, const FVector& Delta, FCheckResult& Hit,
-                            AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
+                            AActor* Goal, FLOAT MinMove, UBOOL MustGoBack)
 {
     if (Hit.Time < 1)
     {
@@ -61,7 +61,7 @@ static INT StepOverObstacle(APawn* Pawn, const FVector& Start, const FVector& De
         if (TryMove(Pawn, Rest, Hit, Goal))
             return TRIAL_AtGoal;
     }
-    return EndStep(Pawn, Start, MinMove, bAdjust);
+    return EndStep(Pawn, Start, MinMove, MustGoBack);
 }
 
 INT APawn::flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
@@ -96,13 +96,13 @@ INT APawn::swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
-UBOOL TryFall(APawn* Pawn, const FVector& Delta, UBOOL bEndsInWater)
+UBOOL TryFall(APawn* Pawn, const FVector& Delta, UBOOL EndsInWater)
 {
     FCheckResult Hit(1.f);
     const auto Move = [&](const FVector& Movement) { TryMove(Pawn, Movement, Hit); };
     const auto IsFalling = [&] { return Hit.Time == 1 || Hit.Normal.Z <= MIN_FLOOR_Z; };
     Move(Delta);
-    if (bEndsInWater && Pawn->Region.Zone->bLiquidZone)
+    if (EndsInWater && Pawn->Region.Zone->bLiquidZone)
         return 1;
     if (Hit.Time < 1 && IsFalling())
         SlideAlongWalls(Delta, Hit, Move, IsFalling);

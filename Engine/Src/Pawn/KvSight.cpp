@@ -48,13 +48,13 @@ static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FL
     return 1;
 }
 
-// Tests the left and right edges of a target, which can be visible beside an obstacle. If bGlance is set,
+// Tests the left and right edges of a target, which can be visible beside an obstacle. If IsGlance is set,
 // tests only one of the edges, alternately.
 //
 // Of four corners, this skips the farthest and the nearest. They are measured from the world's origin, not
 // from the viewer, so the other two are the visible edges only from some directions. Don't correct this: it
 // would change what monsters notice in existing levels.
-static UBOOL SeesSides(const APawn* Viewer, const FVector& Eye, const AActor* Target, UBOOL bGlance)
+static UBOOL SeesSides(const APawn* Viewer, const FVector& Eye, const AActor* Target, UBOOL IsGlance)
 {
     const FLOAT R = Target->CollisionRadius;
     const FVector Points[] = {Target->Location + FVector(-R, R, 0), Target->Location + FVector(R, R, 0),
@@ -67,17 +67,17 @@ static UBOOL SeesSides(const APawn* Viewer, const FVector& Eye, const AActor* Ta
         if (Points[i].SizeSquared() < Points[Nearest].SizeSquared())
             Nearest = i;
     }
-    UBOOL bSkip = Viewer->bSightCheckParity;
+    UBOOL SkipsNext = Viewer->bSightCheckParity;
     for (INT i = 0; i < 4; i++)
     {
         if (i == Farthest || i == Nearest)
             continue;
-        if (bSkip && bGlance)
+        if (SkipsNext && IsGlance)
         {
-            bSkip = 0;
+            SkipsNext = 0;
             continue;
         }
-        bSkip = 1;
+        SkipsNext = 1;
         if (IsClear(Viewer, Points[i], Eye))
             return 1;
     }

@@ -110,11 +110,11 @@ static void PickUpTarget(APawn* Pawn)
         Item->eventTouch(Pawn);
 }
 
-static UBOOL HasArrived(const APawn* Pawn, const FVector& Dest, const FVector& Direction, UBOOL bStuck)
+static UBOOL HasArrived(const APawn* Pawn, const FVector& Dest, const FVector& Direction, UBOOL IsStuck)
 {
     if (std::abs(Direction.Z) >= Max(Pawn->CollisionHeight, 48.f))
         return 0;
-    if (bStuck && Direction.SizeSquared2D() < 4 * 4)
+    if (IsStuck && Direction.SizeSquared2D() < 4 * 4)
         return 1;
     const FVector Step = Pawn->Location - Pawn->PrevLocation;
     return (Step | (Dest - Pawn->PrevLocation)) > 0 && (Step | Direction) < 0 &&
@@ -129,29 +129,29 @@ static UBOOL StepToward(APawn* Pawn, const FVector& Dest)
     if (Pawn->bDeleteMe)
         return 1;
 
-    const UBOOL bAlongView = MovesAlongView(Pawn);
+    const UBOOL IsAlongView = MovesAlongView(Pawn);
     FVector Direction = Dest - Pawn->Location;
     if (Pawn->Physics == PHYS_Walking)
         Direction.Z = 0;
     const FLOAT Distance = Direction.Size(), Speed = Pawn->Velocity.Size();
-    const UBOOL bStuck = Speed != 0 && Pawn->Location == Pawn->PrevLocation;
-    if (HasArrived(Pawn, Dest, Direction, bStuck))
+    const UBOOL IsStuck = Speed != 0 && Pawn->Location == Pawn->PrevLocation;
+    if (HasArrived(Pawn, Dest, Direction, IsStuck))
     {
-        if (!bAlongView)
+        if (!IsAlongView)
             Pawn->Acceleration = FVector(0, 0, 0);
         return 1;
     }
 
-    Direction = bAlongView ? Pawn->Rotation.Vector() : Direction.SafeNormal();
+    Direction = IsAlongView ? Pawn->Rotation.Vector() : Direction.SafeNormal();
     Pawn->Acceleration = Direction * Pawn->AccelRate;
-    if (bStuck)
+    if (IsStuck)
         Pawn->MoveTimer = Min(Pawn->MoveTimer, 0.25f);
     if (Pawn->MoveTimer < 0)
         return 1;
     if (Pawn->MoveTarget && Pawn->MoveTarget->IsA(APawn::StaticClass()))
         return Distance < 0.8f * Pawn->MeleeRange + Pawn->CollisionRadius + Pawn->MoveTarget->CollisionRadius;
 
-    if (!bAlongView && Speed > STEADY_SPEED)
+    if (!IsAlongView && Speed > STEADY_SPEED)
     {
         const FVector Course = Pawn->Velocity / Speed;
         Pawn->Acceleration -= (Course - Direction) * ((1 - (Course | Direction)) * Speed * 0.2f);
@@ -165,7 +165,7 @@ static UBOOL StepToward(APawn* Pawn, const FVector& Dest)
     }
     if (Speed > 0)
         Pawn->DesiredSpeed = Min(Pawn->DesiredSpeed, 200 / Speed);
-    return bAlongView;
+    return IsAlongView;
 }
 
 UBOOL APawn::moveToward(const FVector& Dest)
@@ -248,9 +248,9 @@ void APawn::execPollMoveToward(FFrame&, void*)
         GetStateFrame()->LatentAction = 0;
         return;
     }
-    const UBOOL bFollows = MoveTarget->IsA(APawn::StaticClass());
+    const UBOOL FollowsPawn = MoveTarget->IsA(APawn::StaticClass());
     Destination = MoveTarget->Location;
-    if (Physics == PHYS_Flying && bFollows)
+    if (Physics == PHYS_Flying && FollowsPawn)
         Destination.Z += 0.7f * MoveTarget->CollisionHeight;
     else if (Physics == PHYS_Spider)
         Destination -= Floor * MoveTarget->CollisionRadius;
@@ -264,7 +264,7 @@ void APawn::execPollMoveToward(FFrame&, void*)
         return;
     if (bAlterDestination && Physics == PHYS_Walking)
         Destination = MoveTarget->Location;
-    if (bFollows)
+    if (FollowsPawn)
     {
         DesiredSpeed = OldSpeed;
         if (!bCanSwim && MoveTarget->Region.Zone->bLiquidZone)

@@ -29,7 +29,7 @@ public:
         , Radius(Pawn->CollisionRadius)
         , Height(Pawn->CollisionHeight)
         , AdjustDist(Radius + 16 + (Pawn->bIsPlayer ? Radius / 2 : 0))
-        , bFloats(Pawn->Physics == PHYS_Swimming || Pawn->Physics == PHYS_Flying)
+        , IsFloating(Pawn->Physics == PHYS_Swimming || Pawn->Physics == PHYS_Flying)
     {
     }
 
@@ -40,7 +40,7 @@ public:
         {
             if (Distance2 < Radius * Radius)
                 return 0;
-            if (bFloats && Distance2 < 4 * Height * Height)
+            if (IsFloating && Distance2 < 4 * Height * Height)
             {
                 TriedHeight = Rise > 0 ? -Height : Height;
                 if (TryDetour(FVector(0, 0, TriedHeight), Dir.SafeNormal() * Radius))
@@ -53,7 +53,7 @@ public:
             return 0;
         if (!IsClear(Pawn, Pawn->Destination, Eye))
         {
-            if (bFloats && Rise > 0)
+            if (IsFloating && Rise > 0)
             {
                 if (IsFree(Location, FVector(0, 0, 2 * Height)))
                 {
@@ -96,18 +96,18 @@ private:
     {
         FVector Side(Dir.Y, -Dir.X, 0);
         const FVector Onward = Dir * 14;
-        UBOOL bBothTried = 0;
+        UBOOL AreBothTried = 0;
         if (!SeesFrom(Side))
         {
             Side = -Side;
             if (!SeesFrom(Side))
                 return 0;
-            bBothTried = 1;
+            AreBothTried = 1;
         }
 
-        const UBOOL bWalks = Pawn->Physics == PHYS_Walking,
-                    bTriesJump = bWalks && Pawn->bIsPlayer && Pawn->bCanJump;
-        if (bTriesJump)
+        const UBOOL IsWalking = Pawn->Physics == PHYS_Walking,
+                    TriesJump = IsWalking && Pawn->bIsPlayer && Pawn->bCanJump;
+        if (TriesJump)
         {
             const FLOAT Room =
                 Trace(Pawn, Location, Location + FVector(0, 0, JUMP_ROOM), Pawn->GetCylinderExtent());
@@ -122,20 +122,20 @@ private:
         }
         if (TryDetour(Side * AdjustDist, Onward))
             return 1;
-        if (!bBothTried)
+        if (!AreBothTried)
         {
             if (!SeesFrom(-Side))
                 return 0;
             if (TryDetour(Side * -AdjustDist, Onward))
                 return 1;
         }
-        if (!bWalks)
+        if (!IsWalking)
         {
             if (TriedHeight <= 0 && TryDetour(FVector(0, 0, Height), Onward))
                 return 1;
             return TriedHeight >= 0 && TryDetour(FVector(0, 0, -Height), Onward);
         }
-        return !bTriesJump && Pawn->bCanJump && IsFree(Location, FVector(0, 0, JUMP_ROOM)) &&
+        return !TriesJump && Pawn->bCanJump && IsFree(Location, FVector(0, 0, JUMP_ROOM)) &&
                IsFree(Location + FVector(0, 0, JUMP_ROOM), Onward) && Jump(Dir);
     }
 
@@ -154,7 +154,7 @@ private:
     FVector Dir;
     const FLOAT Radius, Height;
     FLOAT AdjustDist;
-    const UBOOL bFloats;
+    const UBOOL IsFloating;
     FLOAT TriedHeight = 0; // height of the detour that was tried already; negative if it led downwards
 };
 

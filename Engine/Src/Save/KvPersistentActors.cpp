@@ -181,7 +181,7 @@ public:
         TCHAR Text[MAX_NAME_BYTES / 2] = {};
         if (!Address || Address[Size - 1] || Address[Size - 2])
         {
-            bGood = 0;
+            IsIntact = 0;
             return FString();
         }
         appMemcpy(Text, Address, Size);
@@ -189,21 +189,21 @@ public:
     }
     const BYTE* Skip(INT Size)
     {
-        if (!bGood || Size < 0 || Size > Bytes.Num() - Pos)
+        if (!IsIntact || Size < 0 || Size > Bytes.Num() - Pos)
         {
-            bGood = 0;
+            IsIntact = 0;
             return nullptr;
         }
         Pos += Size;
         return Bytes.GetData() + Pos - Size;
     }
-    UBOOL IsGood() const { return bGood; }
-    UBOOL IsAtEnd() const { return bGood && Pos == Bytes.Num(); }
+    UBOOL IsGood() const { return IsIntact; }
+    UBOOL IsAtEnd() const { return IsIntact && Pos == Bytes.Num(); }
 
 private:
     const TArray<BYTE>& Bytes;
     INT Pos = 0;
-    UBOOL bGood = 1;
+    UBOOL IsIntact = 1;
 };
 
 struct FActorRecord

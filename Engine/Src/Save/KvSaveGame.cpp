@@ -217,15 +217,15 @@ void UGameEngine::SaveGame(INT Slot)
     GLog->Logf(NAME_Log, TEXT("Saving game... filename: %s"), *GetSaveName(Slot));
     Info->ProgressAction = PROGRESS_Saving;
     PaintProgress();
-    UBOOL bSaved;
+    UBOOL WasSaved;
     {
         const FSlowTask Task(LocalizeProgress(TEXT("Saving"), TEXT("Engine")));
         const FSavingLevel Saving(GLevel);
-        bSaved = WriteSave(GLevel, Slot);
+        WasSaved = WriteSave(GLevel, Slot);
     }
     Info->ProgressAction = 0;
     GCache.Flush();
-    if (!bSaved)
+    if (!WasSaved)
     {
         SetProgress(LocalizeError(TEXT("SaveFailed"), TEXT("Engine")), TEXT(""), 6.f);
         return;

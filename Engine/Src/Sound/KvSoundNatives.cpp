@@ -13,9 +13,9 @@ static UAudioSubsystem* GetAudio(const AActor* Actor)
 
 // Returns the audio device's id for an actor's sound. The lowest bit means: don't interrupt a sound in the
 // same slot.
-static INT GetSoundId(const AActor* Actor, BYTE Slot, UBOOL bNoReplace = 0)
+static INT GetSoundId(const AActor* Actor, BYTE Slot, UBOOL KeepsOldSound = 0)
 {
-    return Actor->GetIndex() * 16 + Slot * 2 + (bNoReplace != 0);
+    return Actor->GetIndex() * 16 + Slot * 2 + (KeepsOldSound != 0);
 }
 
 // ---- Finding and notifying listeners -----------------------------------------------------------------------
@@ -27,9 +27,9 @@ struct FSoundCall
     USound* Sound;
     BYTE Slot;
     FLOAT Volume;
-    UBOOL bNoReplace;
+    UBOOL KeepsOldSound;
     FLOAT Radius, Pitch;
-    UBOOL bOwnSound, bExtraFlag;
+    UBOOL IsOwnSound, HasExtraFlag;
 
     FSoundCall(AActor* InMaker, USound* InSound, std::optional<BYTE> InSlot, std::optional<FLOAT> InVolume,
                std::optional<UBOOL> InNoReplace, std::optional<FLOAT> InRadius, std::optional<FLOAT> InPitch,
@@ -38,25 +38,26 @@ struct FSoundCall
         , Sound(InSound)
         , Slot(InSlot.value_or(1))
         , Volume(InVolume.value_or(InMaker->DefaultSoundVolume))
-        , bNoReplace(InNoReplace.value_or(0))
+        , KeepsOldSound(InNoReplace.value_or(0))
         , Radius(InRadius.value_or(InMaker->DefaultSoundRadius))
         , Pitch(InPitch.value_or(InMaker->DefaultSoundPitch / 64))
-        , bOwnSound(InOwnSound.value_or(0))
-        , bExtraFlag(InExtraFlag.value_or(0))
+        , IsOwnSound(InOwnSound.value_or(0))
+        , HasExtraFlag(InExtraFlag.value_or(0))
     {
     }
 
     void RecordDemo() const
     {
         if (Maker->XLevel->IsRecordingDemo())
-            Maker->eventDemoPlaySound(Sound, Slot, Volume, bNoReplace, Radius, Pitch, bOwnSound, bExtraFlag);
+            Maker->eventDemoPlaySound(Sound, Slot, Volume, KeepsOldSound, Radius, Pitch, IsOwnSound,
+                                      HasExtraFlag);
     }
     void NotifyHearer(APawn* Hearer) const
     {
         const FLOAT Reach = Radius ? Radius : 1600;
-        Maker->CheckHearSound(Hearer, GetSoundId(Maker, Slot, bNoReplace), Sound,
-                              FVector(Volume * 100, Reach, Pitch * 100), Reach * Reach, bOwnSound,
-                              bExtraFlag);
+        Maker->CheckHearSound(Hearer, GetSoundId(Maker, Slot, KeepsOldSound), Sound,
+                              FVector(Volume * 100, Reach, Pitch * 100), Reach * Reach, IsOwnSound,
+                              HasExtraFlag);
     }
     // Notifies the local players of the sound
     void NotifyViewports() const

@@ -67,7 +67,7 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
     // The trace ends five units behind the first hit on the world, so that it still finds movers that are
     // sunk into the wall.
     FLOAT Fraction = 1.f;
-    UBOOL bOnlyMovers = !bCheckActors;
+    UBOOL HitsOnlyMovers = !bCheckActors;
     guard(CheckWithLevel);
     if (LevelInfo && !Model->LineCheck(Hits[0], nullptr, End, Start, Extent, NodeFlags))
     {
@@ -76,7 +76,7 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
         const FLOAT Distance = (Hits[0].Location - Start).Size();
         Fraction = Min(1.f, Hits[0].Time * (Distance + 5.f) / (Distance + 0.0001f));
         End = Start + (End - Start) * Fraction;
-        bOnlyMovers |= Hits[0].Time < 0.01f && Distance < 30.f;
+        HitsOnlyMovers |= Hits[0].Time < 0.01f && Distance < 30.f;
     }
     unguard;
 
@@ -87,7 +87,7 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
              Hit && NumHits < MaxHits; Hit = Hit->Next)
         {
             const UBOOL IsMover = Hit->Actor->IsA(AMover::StaticClass());
-            if (bOnlyMovers && !IsMover)
+            if (HitsOnlyMovers && !IsMover)
                 continue;
             Hits[NumHits] = *Hit;
             if (HitWorld && IsMover)
@@ -133,11 +133,11 @@ static const FCheckResult* FindStop(ULevel* Level, FMemStack& Mem, AActor* Sourc
                                     const FVector& Start, DWORD TraceFlags, const FVector& Extent,
                                     BYTE NodeFlags)
 {
-    const UBOOL bCheckActors =
+    const UBOOL ChecksActors =
         (TraceFlags & (TRACE_Blocking | TRACE_Movers | TRACE_Level | TRACE_NonBlocking)) != 0;
     ALevelInfo* LevelInfo = TraceFlags & TRACE_Level ? Level->GetLevelInfo() : nullptr;
     const FCheckResult* Result =
-        Level->MultiLineCheck(Mem, End, Start, Extent, bCheckActors, LevelInfo, NodeFlags);
+        Level->MultiLineCheck(Mem, End, Start, Extent, ChecksActors, LevelInfo, NodeFlags);
     while (Result && !StopsTrace(*Result, SourceActor, TraceFlags))
         Result = Result->Next;
     return Result;
@@ -180,7 +180,7 @@ enum EHitAnswer
 // Continues the trace behind each hit until the function FilterHit accepts one.
 template<class T>
 static void TraceFiltered(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
-                          const FVector& Start, DWORD TraceFlags, INT Dist, UBOOL bRound, T FilterHit)
+                          const FVector& Start, DWORD TraceFlags, INT Dist, UBOOL IsRounded, T FilterHit)
 {
     constexpr FLOAT Step = 16.f;
     const FVector End = Start + Dir * FLOAT(Dist);
@@ -190,7 +190,7 @@ static void TraceFiltered(ULevel* Level, const FVector& Dir, FCheckResult& Hit, 
         const FLOAT DistanceTraced = (Point - Start).Size();
         const FMemScope Memory(GMem);
         const FCheckResult* First =
-            (bRound ? appRound(DistanceTraced) : DistanceTraced) >= Dist
+            (IsRounded ? appRound(DistanceTraced) : DistanceTraced) >= Dist
                 ? nullptr
                 : FindStop(Level, GMem, SourceActor, End, Point, TraceFlags, FVector(0, 0, 0), 0);
         if (!First)

@@ -61,8 +61,8 @@ FVector FindOpenPoint(const ULevel& Level, const FVector& Point, const FVector& 
 
 FVector FLitSurface::GetLitNormal(const AActor* Light, const FVector& Point) const
 {
-    const UBOOL bFromBehind = ((Light->Location - Point) | Normal) < 0.f;
-    return bFromBehind && (PolyFlags & (PF_TwoSided | PF_Portal)) == PF_TwoSided ? -Normal : Normal;
+    const UBOOL IsFromBehind = ((Light->Location - Point) | Normal) < 0.f;
+    return IsFromBehind && (PolyFlags & (PF_TwoSided | PF_Portal)) == PF_TwoSided ? -Normal : Normal;
 }
 
 FLOAT FLitSurface::GetShare(AActor* Light, const FVector& Point) const

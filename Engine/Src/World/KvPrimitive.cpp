@@ -374,9 +374,9 @@ static UBOOL SweepHitsBox(FCheckResult& Result, const FBox& Box, const FVector& 
     {
         // If the boxes overlap already, the move is blocked only if it would increase the overlap.
         FCheckResult AtEnd;
-        const UBOOL bDeeper = OverlapsBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
+        const UBOOL IsDeeper = OverlapsBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
         Result.Time = 0.f;
-        return bDeeper;
+        return IsDeeper;
     }
 
     const FBox Grown(Box.Min - Extent, Box.Max + Extent);
