@@ -28,7 +28,7 @@ static bool HasExtension(const char* Name)
     return false;
 }
 
-std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& Error)
+std::shared_ptr<FGlContext> FGlContext::Open(bool AllowsSoftware, std::string& Error)
 {
     // Blocks signals such as SIGTERM while the graphics driver creates its threads. The threads inherit this,
     // so only the main thread receives these signals and runs the program's signal handlers.
@@ -44,7 +44,7 @@ std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& E
     Error = "there is no graphics card with a driver";
     for (INT i = 0; i < Num; i++)
     {
-        if (!bAllowSoftware && HasWord(QueryString(Devices[i], EGL_EXTENSIONS), "EGL_MESA_device_software"))
+        if (!AllowsSoftware && HasWord(QueryString(Devices[i], EGL_EXTENSIONS), "EGL_MESA_device_software"))
             continue;
         std::shared_ptr<FGlContext> Context(new FGlContext);
         if (!Context->Start(Devices[i], Error))

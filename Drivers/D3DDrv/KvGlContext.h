@@ -10,8 +10,8 @@ class FGlContext
 {
 public:
     // Opens an OpenGL context on the first graphics card that works. Returns null and a reason if there is
-    // none. Accepts OpenGL implementations that draw with the processor only if bAllowSoftware is set.
-    static std::shared_ptr<FGlContext> Open(bool bAllowSoftware, std::string& Error);
+    // none. Accepts OpenGL implementations that draw with the processor only if AllowsSoftware is set.
+    static std::shared_ptr<FGlContext> Open(bool AllowsSoftware, std::string& Error);
     ~FGlContext();
     FGlContext(const FGlContext&) = delete;
     FGlContext& operator=(const FGlContext&) = delete;

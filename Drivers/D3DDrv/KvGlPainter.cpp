@@ -65,19 +65,19 @@ static void AddShader(DWORD Program, DWORD Kind, const char* Text)
 
 // ---- Construction and render target ------------------------------------------------------------------------
 
-std::shared_ptr<FGlPainter> FGlPainter::Get(bool bAllowSoftware, std::string& Error)
+std::shared_ptr<FGlPainter> FGlPainter::Get(bool AllowsSoftware, std::string& Error)
 {
     static std::weak_ptr<FGlPainter> SharedPainter;
     std::shared_ptr<FGlPainter> Painter = SharedPainter.lock();
     if (Painter)
         return Painter;
-    std::shared_ptr<FGlContext> Context = FGlContext::Open(bAllowSoftware, Error);
+    std::shared_ptr<FGlContext> Context = FGlContext::Open(AllowsSoftware, Error);
     if (!Context)
         return nullptr;
     Painter = std::make_shared<FGlPainter>(std::move(Context));
-    INT bLinked = 0;
-    glGetProgramiv(Painter->Program, GL_LINK_STATUS, &bLinked);
-    if (!bLinked || glGetError() != GL_NO_ERROR)
+    INT IsLinked = 0;
+    glGetProgramiv(Painter->Program, GL_LINK_STATUS, &IsLinked);
+    if (!IsLinked || glGetError() != GL_NO_ERROR)
     {
         Error = "the graphics card's driver refuses to draw";
         return nullptr;
@@ -171,7 +171,7 @@ void FGlPainter::PrepareTarget(INT SizeX, INT SizeY)
 
 static auto GetKey(const FPictureState& State)
 {
-    return std::tuple(State.Blend, State.bTwoSided, State.bSmooth);
+    return std::tuple(State.Blend, State.IsTwoSided, State.IsSmooth);
 }
 
 // Returns whether these polygons may be drawn earlier or later than they were recorded. SortBatches uses this
@@ -224,22 +224,22 @@ void FGlPainter::SetState(const FPicture& Picture, const FDrawBatch& Batch) cons
     const FPictureState& State = Draw.State;
     const FPictureView& View = Picture.GetViews()[Draw.View];
     const FLOAT PixelX = 2.f / FLOAT(Picture.GetSizeX()), PixelY = 2.f / FLOAT(Picture.GetSizeY());
-    const bool bInSpace = Draw.Kind == FPicture::DRAW_Polygons;
+    const bool IsInSpace = Draw.Kind == FPicture::DRAW_Polygons;
     glScissor(View.Left, View.Top, View.Right - View.Left, View.Bottom - View.Top);
-    if (bInSpace)
+    if (IsInSpace)
     {
         glUniform4f(Uniforms.Projection, PixelX * View.ProjZ, PixelY * View.ProjZ,
                     PixelX * View.CenterX - 1.f, PixelY * View.CenterY - 1.f);
         glUniform4f(Uniforms.CutPlane, View.CutPlane[0], View.CutPlane[1], View.CutPlane[2],
-                    View.bHasCutPlane ? View.CutPlane[3] : -1.f);
+                    View.HasCutPlane ? View.CutPlane[3] : -1.f);
     }
     else
         glUniform4f(Uniforms.Projection, PixelX, PixelY, 0.f, 0.f);
-    glUniform1f(Uniforms.DepthScale, bInSpace ? View.DepthScale : 0.f);
+    glUniform1f(Uniforms.DepthScale, IsInSpace ? View.DepthScale : 0.f);
     glUniform1i(Uniforms.Mode, (Batch.LightPage ? 1 : 0) | (State.Blend == BLEND_Masked ? 2 : 0));
 
-    const bool bTint = Draw.Kind == FPicture::DRAW_Tint;
-    const FLOAT* Add = bTint ? Picture.GetPoints()[Draw.FirstPoint + 1].Shade : nullptr;
+    const bool IsTint = Draw.Kind == FPicture::DRAW_Tint;
+    const FLOAT* Add = IsTint ? Picture.GetPoints()[Draw.FirstPoint + 1].Shade : nullptr;
     glUniform3f(Uniforms.Add, Add ? Add[2] / 255.f : 0.f, Add ? Add[1] / 255.f : 0.f,
                 Add ? Add[0] / 255.f : 0.f);
 
@@ -247,22 +247,22 @@ void FGlPainter::SetState(const FPicture& Picture, const FDrawBatch& Batch) cons
     glBindTexture(GL_TEXTURE_2D, Batch.LightPage);
     glBindSampler(1, Clamped);
     glActiveTexture(GL_TEXTURE0);
-    if (bTint)
+    if (IsTint)
         CopyPicture(View);
     glBindTexture(GL_TEXTURE_2D, Batch.Texture);
-    glBindSampler(0, State.bSmooth && !bTint ? Smooth : Coarse);
+    glBindSampler(0, State.IsSmooth && !IsTint ? Smooth : Coarse);
 
-    (bInSpace && !State.bTwoSided ? glEnable : glDisable)(GL_CULL_FACE);
-    glFrontFace(View.bMirrored ? GL_CW : GL_CCW); // the winding is reversed, as the picture is upside down
-    const bool bBlends = IsTransparent(State.Blend);
-    (bBlends ? glEnable : glDisable)(GL_BLEND);
+    (IsInSpace && !State.IsTwoSided ? glEnable : glDisable)(GL_CULL_FACE);
+    glFrontFace(View.IsMirrored ? GL_CW : GL_CCW); // the winding is reversed, as the picture is upside down
+    const bool IsBlended = IsTransparent(State.Blend);
+    (IsBlended ? glEnable : glDisable)(GL_BLEND);
     if (State.Blend == BLEND_Translucent)
         glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_COLOR);
     else
         glBlendFunc(GL_DST_COLOR, GL_ZERO);
-    const bool bColors = State.Blend != BLEND_Depth;
-    glColorMask(bColors, bColors, bColors, bColors);
-    glDepthMask(!bBlends && !bTint);
+    const bool WritesColor = State.Blend != BLEND_Depth;
+    glColorMask(WritesColor, WritesColor, WritesColor, WritesColor);
+    glDepthMask(!IsBlended && !IsTint);
 }
 
 // Splits polygons into triangles, and copies vertices and indices to the graphics card.

@@ -10,7 +10,7 @@ class FGlPainter
 public:
     // Returns the shared painter, which exists as long as somebody refers to it. Returns null and a reason if
     // there is no graphics card.
-    static std::shared_ptr<FGlPainter> Get(bool bAllowSoftware, std::string& Error);
+    static std::shared_ptr<FGlPainter> Get(bool AllowsSoftware, std::string& Error);
 
     explicit FGlPainter(std::shared_ptr<FGlContext> InContext);
 

@@ -182,8 +182,8 @@ void FGlPainter::AddTile(const FPicture& Picture, const FPicture::FDraw& Draw)
 void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
     FPicturePoint From = Picture.GetPoints()[Draw.FirstPoint], To = Picture.GetPoints()[Draw.FirstPoint + 1];
-    const bool bSteep = std::fabs(To.Y - From.Y) > std::fabs(To.X - From.X);
-    if (bSteep)
+    const bool IsSteep = std::fabs(To.Y - From.Y) > std::fabs(To.X - From.X);
+    if (IsSteep)
     {
         std::swap(From.X, From.Y);
         std::swap(To.X, To.Y);
@@ -201,7 +201,7 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
         constexpr FLOAT Rounding = 1.f / 256;
         const FLOAT Across = From.Y + (Along - From.X) * Slope + Side + Rounding;
         FPicturePoint& Point = Points.emplace_back(FPicturePoint{Along, Across, 1.f, 0.5f, 0.5f, {}});
-        if (bSteep)
+        if (IsSteep)
             std::swap(Point.X, Point.Y);
         for (INT i = 0; i < 3; i++)
             Point.Shade[i] = FLOAT(Draw.Color >> (8 * i) & 255) / 255.f;

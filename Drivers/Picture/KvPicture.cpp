@@ -65,14 +65,14 @@ void FPicture::Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3])
 
 // Maps a tile's texels to pixels, in one dimension. If the tile is enlarged and smoothed, the pixels at its
 // border show only the texels at its border, and aren't blended with texels outside of the tile.
-static void SpreadTexels(bool bSmooth, FLOAT First, FLOAT Texels, INT Pixels, FLOAT& Start, FLOAT& Step)
+static void SpreadTexels(bool IsSmooth, FLOAT First, FLOAT Texels, INT Pixels, FLOAT& Start, FLOAT& Step)
 {
     const FLOAT Texel = Texels < 0.f ? -1.f : 1.f;
-    const bool bInside = bSmooth && Pixels > 1 && std::fabs(Texels) < FLOAT(Pixels);
-    Step = !bInside                  ? Texels / FLOAT(Pixels)
+    const bool StaysInside = IsSmooth && Pixels > 1 && std::fabs(Texels) < FLOAT(Pixels);
+    Step = !StaysInside              ? Texels / FLOAT(Pixels)
            : std::fabs(Texels) > 1.f ? (Texels - Texel) / FLOAT(Pixels - 1)
                                      : 0.f;
-    Start = First + (bInside && std::fabs(Texels) > 1.f ? Texel : bInside ? Texels : Step) * 0.5f;
+    Start = First + (StaysInside && std::fabs(Texels) > 1.f ? Texel : StaysInside ? Texels : Step) * 0.5f;
 }
 
 bool FPicture::PlaceTile(const FDraw& Tile, FTilePlace& Place) const
@@ -87,7 +87,7 @@ bool FPicture::PlaceTile(const FDraw& Tile, FTilePlace& Place) const
     Place.Bottom = ToPixel(Corner.Y + Size.Y);
     if (Place.Left >= Place.Right || Place.Top >= Place.Bottom)
         return false;
-    SpreadTexels(Tile.State.bSmooth, Corner.U, Size.U, Place.Right - Place.Left, Place.U, Place.UPerX);
-    SpreadTexels(Tile.State.bSmooth, Corner.V, Size.V, Place.Bottom - Place.Top, Place.V, Place.VPerY);
+    SpreadTexels(Tile.State.IsSmooth, Corner.U, Size.U, Place.Right - Place.Left, Place.U, Place.UPerX);
+    SpreadTexels(Tile.State.IsSmooth, Corner.V, Size.V, Place.Bottom - Place.Top, Place.V, Place.VPerY);
     return true;
 }

@@ -38,8 +38,8 @@ struct FPictureState
     const FTexels* Texture = nullptr;
     const FTexels* LightMap = nullptr; // multiplies the texture's colours; a value of 0x80 changes nothing
     EPictureBlend Blend = BLEND_None;
-    bool bTwoSided = false;
-    bool bSmooth = true; // draws the texture with bilinear filtering
+    bool IsTwoSided = false;
+    bool IsSmooth = true; // draws the texture with bilinear filtering
     DWORD HitId = 0;
 };
 
@@ -58,8 +58,8 @@ struct FPictureView
     FLOAT CenterX = 0.f, CenterY = 0.f;
     FLOAT ProjZ = 1.f; // size in pixels of one world unit at distance 1
     FLOAT DepthScale = 1.f;
-    bool bMirrored = false;    // the view is a mirror image, so the winding of polygons is reversed
-    bool bHasCutPlane = false; // clips everything behind CutPlane
+    bool IsMirrored = false;  // the view is a mirror image, so the winding of polygons is reversed
+    bool HasCutPlane = false; // clips everything behind CutPlane
     // A point is visible if X * CutPlane[0] + Y * CutPlane[1] + Z * CutPlane[2] >= CutPlane[3].
     FLOAT CutPlane[4] = {};
 };

@@ -82,11 +82,11 @@ static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __
 
 // Computes the light factor at one pixel of a row; 512 is 1. As light changes slowly, it is computed for
 // every fourth pixel and interpolated in between.
-template<bool bLightMap>
+template<bool HasLightMap>
 static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
 {
     const __m128 Shade = _mm_add_ps(Base, _mm_mul_ps(_mm_load_ps(P.PerX + 4), _mm_set1_ps(X)));
-    if constexpr (!bLightMap)
+    if constexpr (!HasLightMap)
     {
         const __m128i Light = _mm_cvtps_epi32(_mm_mul_ps(Shade, _mm_set1_ps(512.f)));
         return _mm_packs_epi32(Light, Light);
@@ -201,7 +201,7 @@ static void StoreDepth(FLOAT* Depth, __m128i Mask, __m128 W)
     _mm_store_si128(Target, Select(Mask, _mm_castps_si128(W), _mm_load_si128(Target)));
 }
 
-template<EPictureBlend Blend, bool bLightMap, bool bHitIds>
+template<EPictureBlend Blend, bool HasLightMap, bool WritesHitIds>
 static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Left, INT Right)
 {
     const INT FirstColumn = Left & ~7;
@@ -219,8 +219,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
 
     const FTexels& Texture = *P.State->Texture;
     const INT NumLevels = Texture.GetNumLevels();
-    const __m128i Fraction = _mm_set1_epi32(P.State->bSmooth ? 127 : 0);
-    const __m128i HalfTexel = _mm_set1_epi32(P.State->bSmooth ? 64 : 0);
+    const __m128i Fraction = _mm_set1_epi32(P.State->IsSmooth ? 127 : 0);
+    const __m128i HalfTexel = _mm_set1_epi32(P.State->IsSmooth ? 64 : 0);
 
     // The light is computed for every fourth pixel of the row, and interpolated in between. LightEnd is the
     // light at the end of the last group of four pixels, and LightColumn is the column of that end. If the
@@ -302,7 +302,7 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
 
             __m128i* Pixels = (__m128i*)(Color + 4 * i);
             __m128i Source;
-            if constexpr (bHitIds)
+            if constexpr (WritesHitIds)
                 Source = _mm_set1_epi32(P.State->HitId);
             else
             {
@@ -310,8 +310,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
                 const __m128i Light =
                     LightColumn == Column + 4 * i
                         ? LightEnd
-                        : GetLight<bLightMap>(P, ShadeBase, W0 + P.PerX[0] * StartX, StartX);
-                LightEnd = GetLight<bLightMap>(P, ShadeBase, W0 + P.PerX[0] * EndX, EndX);
+                        : GetLight<HasLightMap>(P, ShadeBase, W0 + P.PerX[0] * StartX, StartX);
+                LightEnd = GetLight<HasLightMap>(P, ShadeBase, W0 + P.PerX[0] * EndX, EndX);
                 LightColumn = Column + 4 * i + 4;
                 const __m128i Change = _mm_sub_epi16(LightEnd, Light);
                 First =
@@ -324,7 +324,7 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
                     Source = BlendModulated(Source, _mm_load_si128(Pixels));
             }
             _mm_store_si128(Pixels, Select(Mask[i], Source, _mm_load_si128(Pixels)));
-            if constexpr (bHitIds || Blend <= BLEND_Masked)
+            if constexpr (WritesHitIds || Blend <= BLEND_Masked)
                 StoreDepth(Depth + 4 * i, Mask[i], W[i]);
         }
     }
@@ -335,31 +335,31 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
 using FRowFiller = void (*)(const FTarget&, const FPrimitive&, INT, INT, INT);
 
 template<EPictureBlend Blend>
-static FRowFiller ChooseFiller(bool bLightMap, bool bHitIds)
+static FRowFiller ChooseFiller(bool HasLightMap, bool WritesHitIds)
 {
-    return bHitIds     ? FillRow<Blend, false, true>
-           : bLightMap ? FillRow<Blend, true, false>
-                       : FillRow<Blend, false, false>;
+    return WritesHitIds  ? FillRow<Blend, false, true>
+           : HasLightMap ? FillRow<Blend, true, false>
+                         : FillRow<Blend, false, false>;
 }
 
-static FRowFiller ChooseFiller(const FPictureState& State, bool bHitIds)
+static FRowFiller ChooseFiller(const FPictureState& State, bool WritesHitIds)
 {
-    const bool bLightMap = State.LightMap != nullptr;
+    const bool HasLightMap = State.LightMap != nullptr;
     switch (State.Blend)
     {
-    case BLEND_Masked: return ChooseFiller<BLEND_Masked>(bLightMap, bHitIds);
-    case BLEND_Translucent: return ChooseFiller<BLEND_Translucent>(bLightMap, bHitIds);
-    case BLEND_Modulated: return ChooseFiller<BLEND_Modulated>(bLightMap, bHitIds);
+    case BLEND_Masked: return ChooseFiller<BLEND_Masked>(HasLightMap, WritesHitIds);
+    case BLEND_Translucent: return ChooseFiller<BLEND_Translucent>(HasLightMap, WritesHitIds);
+    case BLEND_Modulated: return ChooseFiller<BLEND_Modulated>(HasLightMap, WritesHitIds);
     case BLEND_Depth: return FillRow<BLEND_Depth, false, false>;
     case BLEND_Hole: return FillRow<BLEND_Hole, false, false>;
-    default: return ChooseFiller<BLEND_None>(bLightMap, bHitIds);
+    default: return ChooseFiller<BLEND_None>(HasLightMap, WritesHitIds);
     }
 }
 
 void FillPolygon(const FTarget& Target, const FPrimitive& P, const FSoftPicture::FEdge* Edges, INT Top,
                  INT Bottom)
 {
-    const FRowFiller Filler = ChooseFiller(*P.State, Target.bHitIds);
+    const FRowFiller Filler = ChooseFiller(*P.State, Target.WritesHitIds);
     const INT Left = Max(P.Left, Target.Left), Right = Min(P.Right, Target.Right);
     const FSoftPicture::FEdge *LeftEdge = Edges, *RightEdge = Edges + P.NumLeft;
     const auto Cross = [](const FSoftPicture::FEdge& Edge, INT Row)
@@ -380,17 +380,17 @@ void FillPolygon(const FTarget& Target, const FPrimitive& P, const FSoftPicture:
 // target's bounds.
 void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
 {
-    const bool bSteep = std::fabs(Y2 - Y1) > std::fabs(X2 - X1);
-    FLOAT A = bSteep ? Y1 : X1, B = bSteep ? Y2 : X2, Across = bSteep ? X1 : Y1, End = bSteep ? X2 : Y2;
+    const bool IsSteep = std::fabs(Y2 - Y1) > std::fabs(X2 - X1);
+    FLOAT A = IsSteep ? Y1 : X1, B = IsSteep ? Y2 : X2, Across = IsSteep ? X1 : Y1, End = IsSteep ? X2 : Y2;
     if (B < A)
     {
         std::swap(A, B);
         std::swap(Across, End);
     }
     const FLOAT Slope = B > A ? (End - Across) / (B - A) : 0.f;
-    const INT Low = bSteep ? T.Left : T.Top, High = bSteep ? T.Right : T.Bottom;
-    INT First = Max(FloorToInt(A), bSteep ? T.Top : T.Left);
-    INT Last = Min(FloorToInt(B), (bSteep ? T.Bottom : T.Right) - 1);
+    const INT Low = IsSteep ? T.Left : T.Top, High = IsSteep ? T.Right : T.Bottom;
+    INT First = Max(FloorToInt(A), IsSteep ? T.Top : T.Left);
+    INT Last = Min(FloorToInt(B), (IsSteep ? T.Bottom : T.Right) - 1);
     // The loop below draws the line from column First to column Last. Both columns are already within the
     // target, which is the rectangle of pixels to fill. But a sloping line can be above or below the target
     // in some of these columns. To save time, this code limits First and Last to the columns where the line
@@ -407,7 +407,7 @@ void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT
         const INT j = FloorToInt(Across + (FLOAT(i) + 0.5f - A) * Slope);
         if (j < Low || j >= High)
             continue;
-        const INT Offset = T.GetOffset(bSteep ? j : i, bSteep ? i : j);
+        const INT Offset = T.GetOffset(IsSteep ? j : i, IsSteep ? i : j);
         T.Color[Offset] = Color;
         T.Depth[Offset] = 1.f;
     }

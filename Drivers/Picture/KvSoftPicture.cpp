@@ -100,9 +100,9 @@ void FSoftPicture::Fill(FTarget Target) const
                 std::fill_n(Target.Depth + Target.GetOffset(Target.Left, Row), Target.Right - Target.Left,
                             EmptyDepth);
         else if (Draw.Kind == DRAW_Line)
-            FillLine(Target, Target.bHitIds ? Draw.State.HitId : Draw.Color, Values[0].X, Values[0].Y,
+            FillLine(Target, Target.WritesHitIds ? Draw.State.HitId : Draw.Color, Values[0].X, Values[0].Y,
                      Values[1].X, Values[1].Y);
-        else if (Draw.Kind == DRAW_Tint && !Target.bHitIds)
+        else if (Draw.Kind == DRAW_Tint && !Target.WritesHitIds)
             TintPixels(Target, Values[0].Shade, Values[1].Shade);
 
         for (size_t j = 0; j < Piece.Primitives.size(); j++)
@@ -137,7 +137,7 @@ FPictureHit FSoftPicture::FindHit(INT X, INT Y, INT XL, INT YL)
     const INT Left = Clamp(X, 0, SizeX), Right = Clamp(X + XL, Left, SizeX);
     const INT Top = Clamp(Y, 0, SizeY), Bottom = Clamp(Y + YL, Top, SizeY);
     FTarget Target = Bands[0].Prepare(Left, Top, Right, Bottom, 0);
-    Target.bHitIds = true;
+    Target.WritesHitIds = true;
     Fill(Target);
 
     FPictureHit Hit;

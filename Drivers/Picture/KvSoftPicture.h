@@ -55,7 +55,7 @@ public:
         // the picture's pixel in column X and row Y, where X is a multiple of 8.
         INT Stride, X, Y;
         INT Left, Top, Right, Bottom; // bounds of the pixels that may be written
-        bool bHitIds;                 // for a hit test: writes HitIds instead of colours
+        bool WritesHitIds;            // for a hit test: writes HitIds instead of colours
 
         INT GetOffset(INT Column, INT Row) const { return (Row - Y) * Stride + Column - X; }
     };

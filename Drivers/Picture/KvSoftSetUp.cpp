@@ -70,7 +70,8 @@ struct FOutline
 
 // Adds the edges of a polygon's outline. Each edge is computed from its upper end, so that polygons with a
 // common edge leave no gap and don't overlap.
-static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FOutline& Outline, bool bDown, FLOAT Shift)
+static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FOutline& Outline, bool GoesDown,
+                    FLOAT Shift)
 {
     const FLOAT *X = Outline.X, *Y = Outline.Y;
     const INT Count = Outline.Count;
@@ -78,9 +79,9 @@ static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FOutline& Out
     for (INT i = 0; i < Count; i++)
     {
         const INT j = i + 1 < Count ? i + 1 : 0;
-        if (Y[i] == Y[j] || (Y[i] < Y[j]) != bDown)
+        if (Y[i] == Y[j] || (Y[i] < Y[j]) != GoesDown)
             continue;
-        const INT Upper = bDown ? i : j, Lower = bDown ? j : i;
+        const INT Upper = GoesDown ? i : j, Lower = GoesDown ? j : i;
         const INT EndRow = CeilToInt(Y[Lower] - 0.5f);
         if (EndRow <= CeilToInt(Y[Upper] - 0.5f))
             continue;
@@ -108,26 +109,26 @@ static INT ClipToView(const FPictureView& View, const FPicturePoint*& In, INT Co
     const FLOAT ToLeft = View.CenterX - FLOAT(View.Left), ToRight = FLOAT(View.Right) - View.CenterX;
     const FLOAT ToTop = View.CenterY - FLOAT(View.Top), ToBottom = FLOAT(View.Bottom) - View.CenterY;
     const FLOAT FarOut = 8.f * Max(Max(ToLeft, ToRight), Max(ToTop, ToBottom));
-    bool bNear = false, bSides = false;
+    bool IsTooNear = false, IsFarOut = false;
     FLOAT Sum = 0.f;
     for (INT i = 0; i < Count; i++)
     {
-        bNear |= In[i].Z < FPicture::NearZ;
-        bSides |= Max(std::fabs(In[i].X), std::fabs(In[i].Y)) * View.ProjZ > FarOut * In[i].Z;
+        IsTooNear |= In[i].Z < FPicture::NearZ;
+        IsFarOut |= Max(std::fabs(In[i].X), std::fabs(In[i].Y)) * View.ProjZ > FarOut * In[i].Z;
         Sum += In[i].X + In[i].Y + In[i].Z;
     }
     if (!std::isfinite(Sum) || Count > MaxCornersGiven)
         return 0;
-    if (!bNear && !bSides && !View.bHasCutPlane)
+    if (!IsTooNear && !IsFarOut && !View.HasCutPlane)
         return Count;
     std::copy_n(In, Count, Cut);
     In = Cut;
-    if (View.bHasCutPlane)
+    if (View.HasCutPlane)
         Count =
             ClipPolygon(Cut, Count, View.CutPlane[0], View.CutPlane[1], View.CutPlane[2], View.CutPlane[3]);
-    if (bNear)
+    if (IsTooNear)
         Count = ClipPolygon(Cut, Count, 0.f, 0.f, 1.f, FPicture::NearZ);
-    if (bNear || bSides)
+    if (IsTooNear || IsFarOut)
     {
         const FLOAT Scale = 1.01f / View.ProjZ;
         Count = ClipPolygon(Cut, Count, 1.f, 0.f, ToLeft * Scale, 0.f);
@@ -219,7 +220,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
         return;
     const FLargestTriangle Triangle(Outline);
     const FLOAT Area = Triangle.PolygonArea;
-    if (Triangle.Area == 0.f || ((Area < 0.f) != View.bMirrored && !State.bTwoSided))
+    if (Triangle.Area == 0.f || ((Area < 0.f) != View.IsMirrored && !State.IsTwoSided))
         return;
 
     FPrimitive& P = Piece.Primitives.emplace_back();

@@ -20,7 +20,7 @@ FWorkers::~FWorkers()
 {
     {
         const std::lock_guard Lock(Mutex);
-        bStop = true;
+        MustStop = true;
     }
     Wake.notify_all();
     for (std::thread& Thread : Threads)
@@ -61,8 +61,8 @@ void FWorkers::Work(INT Thread)
     {
         {
             std::unique_lock Lock(Mutex);
-            Wake.wait(Lock, [&] { return bStop || JobNumber != LastJobNumber; });
-            if (bStop)
+            Wake.wait(Lock, [&] { return MustStop || JobNumber != LastJobNumber; });
+            if (MustStop)
                 return;
             LastJobNumber = JobNumber;
         }

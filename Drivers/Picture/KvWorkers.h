@@ -50,5 +50,5 @@ private:
     std::atomic<INT> NextPiece{0};
     INT NumPieces = 0, NumBusy = 0;
     DWORD JobNumber = 0;
-    bool bStop = false;
+    bool MustStop = false;
 };

@@ -64,8 +64,8 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
     if (Actor == Eye && !Player->bBehindView && !Frame.NumOuter)
     {
         const FLOAT Size = Max(Actor->CollisionRadius, Actor->CollisionHeight);
-        const UBOOL bOtherCamera = Renderer.Frames.size() > 1;
-        if (!bOtherCamera || (Frame.Coords.Origin - Actor->Location).SizeSquared() < 2 * Size * Size)
+        const UBOOL IsOtherCamera = Renderer.Frames.size() > 1;
+        if (!IsOtherCamera || (Frame.Coords.Origin - Actor->Location).SizeSquared() < 2 * Size * Size)
             return 0;
     }
     // Checks bDeleteMe a second time after GetBox, because a particle burst can end and be destroyed when its

@@ -45,8 +45,8 @@ static FLOAT GetStrength(const AActor* Light, FLOAT Seconds)
 // for visible changes.
 FVector FLightMaps::GetColor(AActor* Light)
 {
-    const auto [Item, bNew] = Colors.try_emplace(Light);
-    if (bNew)
+    const auto [Item, IsNew] = Colors.try_emplace(Light);
+    if (IsNew)
     {
         const FLOAT Strength = FLOAT(appRound(64.f * GetStrength(Light, Seconds))) / 64.f * Gain;
         Item->second = FGetHSV(Light->LightHue, Light->LightSaturation, Light->LightBrightness) *
@@ -129,10 +129,10 @@ void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const
     ReachingLights.clear();
     if (UBitmap::__Client && UBitmap::__Client->NoDynamicLights)
         return;
-    const UBOOL bSpecial = (Model->Surfs(iSurf).PolyFlags & PF_SpecialLit) != 0;
+    const UBOOL IsSpecialLit = (Model->Surfs(iSurf).PolyFlags & PF_SpecialLit) != 0;
     for (const FLightSource& Light : DynamicLights)
     {
-        if (Light.Actor->bSpecialLit != bSpecial)
+        if (Light.Actor->bSpecialLit != IsSpecialLit)
             continue;
         const FVector Point = Light.Actor->Location.TransformPointBy(ToGrid);
         const FLOAT U = Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),

@@ -67,7 +67,7 @@ void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
     const TScopedValue<FRotator> Turn(Camera->Rotation, FRotator(0, 32768, 0));
     const TScopedValue<EDrawType> DrawType(Camera->DrawType, DT_Mesh);
     const TScopedValue<ERenderStyle> Style(Camera->Style, STYLE_Normal);
-    const BITFIELD bUnlit = Camera->bUnlit;
+    const BITFIELD WasUnlit = Camera->bUnlit;
     Camera->bUnlit = 1;
 
     // Uses the bounding box of the mesh, not that of its current pose, so that the size on the screen doesn't
@@ -77,6 +77,6 @@ void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
     const FLOAT Distance = Radius * (1.f + Frame->Proj.Z / Min(Frame->FX2, Frame->FY2));
     Camera->Location = Frame->Coords.Origin + Frame->Coords.ZAxis * Distance - (Box.Min + Box.Max) * 0.5f;
     FViewDrawer(*this, *Frame, *Frame->Level).DrawAlone(Camera);
-    Camera->bUnlit = bUnlit;
+    Camera->bUnlit = WasUnlit;
     unguard;
 }

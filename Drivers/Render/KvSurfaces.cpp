@@ -40,8 +40,10 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen)
     const FBspSurf& Surf = Model.Surfs(Node.iSurf);
 
     FTextureInfo& Texture = Renderer.LockTexture(Surf.Texture, Frame);
-    const UBOOL bIsLit = Frame.Viewport->Actor->RendMap != VIEW_Textured && !(Surf.PolyFlags & PF_Modulated);
-    FTextureInfo* LightMap = bIsLit ? Renderer.Lights.GetLightMap(Node.iSurf, Node, Seen.Side) : nullptr;
+    const UBOOL IsLightMapped =
+        Frame.Viewport->Actor->RendMap != VIEW_Textured && !(Surf.PolyFlags & PF_Modulated);
+    FTextureInfo* LightMap =
+        IsLightMapped ? Renderer.Lights.GetLightMap(Node.iSurf, Node, Seen.Side) : nullptr;
     const FCoords Grid = LightMap ? Model.GetLightGrid(Node.iSurf) : FCoords(0.f);
     const FCoords OnTexture(Model.Points(Surf.iBase), Model.Vectors(Surf.iTextureU),
                             Model.Vectors(Surf.iTextureV), FVector(0.f));

@@ -86,9 +86,9 @@ void FVisibility::WalkNode(INT iNode, const FDraw& Draw)
         if (!(Node.ZoneMask & SeenZones))
             return;
         // Ignores the boxes of movers' nodes, which use iRenderBox for another purpose.
-        const UBOOL bHasBox = Node.iRenderBox != INDEX_NONE &&
-                              !(Tracker && Node.NumVertices && Tracker->IsMovingSurf(Node.iSurf));
-        if (bHasBox && !IsInView(Model.Bounds(Node.iRenderBox)))
+        const UBOOL HasBox = Node.iRenderBox != INDEX_NONE &&
+                             !(Tracker && Node.NumVertices && Tracker->IsMovingSurf(Node.iSurf));
+        if (HasBox && !IsInView(Model.Bounds(Node.iRenderBox)))
             return;
 
         const INT Side = GetSide(Node);
@@ -142,23 +142,23 @@ INT FVisibility::GetLayerOnWall(INT iNode, const FViewRect& Rect)
     return Layer;
 }
 
-void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, const FDraw& Draw)
+void FVisibility::VisitPolygon(INT iNode, UBOOL IsFirst, const FDraw& Draw)
 {
     const FBspNode& Node = Model.Nodes(iNode);
     if (!Node.NumVertices)
         return;
     const FBspSurf& Surf = Model.Surfs(Node.iSurf);
     const DWORD PolyFlags = Surf.PolyFlags;
-    const UBOOL bMoves = Tracker && Tracker->IsMovingSurf(Node.iSurf);
-    if (bMoves && !GIsEditor && Surf.Actor && Surf.Actor->bHidden)
+    const UBOOL IsMoving = Tracker && Tracker->IsMovingSurf(Node.iSurf);
+    if (IsMoving && !GIsEditor && Surf.Actor && Surf.Actor->bHidden)
         return;
     FSeenPolygon Seen;
     Seen.iNode = iNode;
     Seen.Warp = nullptr;
     Seen.Side = GetSide(Node);
     const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
-    const UBOOL bFaces = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));
-    if (!bFaces || !IsZoneSeen(Near))
+    const UBOOL IsFacing = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));
+    if (!IsFacing || !IsZoneSeen(Near))
         return;
 
     Seen.NumPoints = Min<INT>(Node.NumVertices, FSeenPolygon::MaxPoints);
@@ -168,8 +168,8 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, const FDraw& Draw)
     if (Rect.IsEmpty())
         return;
     // Solid walls come first on their plane. Pictures and movers that are flush with a wall follow.
-    const UBOOL bOnWall = !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || bMoves);
-    Seen.Layer = bOnWall ? GetLayerOnWall(iNode, Rect) : 0;
+    const UBOOL IsOnWall = !IsFirst && ((Node.NodeFlags & NF_NotSolid) || IsMoving);
+    Seen.Layer = IsOnWall ? GetLayerOnWall(iNode, Rect) : 0;
     for (INT i = 0; i < Seen.NumPoints && Seen.Layer; i++)
         Seen.Points[i] *= FSeenPolygon::GetNearness(Seen.Layer);
     if (PolyFlags & PF_Portal)

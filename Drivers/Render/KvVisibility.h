@@ -76,7 +76,7 @@ public:
 private:
     INT GetSide(const FBspNode& Node) const;
     void WalkNode(INT iNode, const FDraw& Draw);
-    void VisitPolygon(INT iNode, UBOOL bIsFirst, const FDraw& Draw);
+    void VisitPolygon(INT iNode, UBOOL IsFirst, const FDraw& Draw);
     UBOOL DoOverlap(const FBspNode& A, const FBspNode& B) const;
     INT GetLayerOnWall(INT iNode, const FViewRect& Rect);
 

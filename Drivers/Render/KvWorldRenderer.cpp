@@ -28,8 +28,8 @@ FTextureInfo& UWorldRenderer::LockTexture(UTexture* Texture, const FSceneNode& F
         return Grey.Info;
     const FTime Time = Frame.Viewport->CurrentTime;
     Texture = Texture->Get(Time);
-    const auto [Item, bNew] = Textures.try_emplace(Texture);
-    if (bNew)
+    const auto [Item, IsNew] = Textures.try_emplace(Texture);
+    if (IsNew)
         Texture->Lock(Item->second, Time, INDEX_NONE, Frame.Viewport->RenDev);
     return Item->second;
     unguard;

@@ -18,7 +18,7 @@ USoftwareRenderDevice::FShared::FShared()
 }
 
 USoftwareRenderDevice::USoftwareRenderDevice()
-    : bLocked(0)
+    : IsLocked(0)
     , HitData(nullptr)
     , HitSize(nullptr)
     , OpenProxy(INDEX_NONE)
@@ -92,8 +92,8 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
                                  DWORD RenderLockFlags, BYTE* InHitData, INT* InHitSize)
 {
     guard(USoftwareRenderDevice::Lock);
-    checkthat(!bLocked);
-    bLocked = 1;
+    checkthat(!IsLocked);
+    IsLocked = 1;
     GRenderDevice = this;
     FlashScale = InFlashScale;
     FlashFog = InFlashFog;
@@ -118,8 +118,8 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
 void USoftwareRenderDevice::Unlock(UBOOL Blit)
 {
     guard(USoftwareRenderDevice::Unlock);
-    checkthat(bLocked);
-    bLocked = 0;
+    checkthat(IsLocked);
+    IsLocked = 0;
     if (HitData)
         WriteHit();
     else
@@ -130,7 +130,7 @@ void USoftwareRenderDevice::Unlock(UBOOL Blit)
 
 void USoftwareRenderDevice::SetSceneNode(FSceneNode* Frame)
 {
-    if (!bLocked)
+    if (!IsLocked)
         return;
     FPictureView View;
     View.Left = Frame->XB;
@@ -141,8 +141,8 @@ void USoftwareRenderDevice::SetSceneNode(FSceneNode* Frame)
     View.CenterY = FLOAT(Frame->YB) + Frame->FY2;
     View.ProjZ = Frame->Proj.Z;
     View.DepthScale = Frame->DepthScale;
-    View.bMirrored = Frame->bMirrored;
-    View.bHasCutPlane = Frame->bHasCutPlane;
+    View.IsMirrored = Frame->bMirrored;
+    View.HasCutPlane = Frame->bHasCutPlane;
     const FPlane& Cut = Frame->CutPlane;
     View.CutPlane[0] = Cut.X, View.CutPlane[1] = Cut.Y, View.CutPlane[2] = Cut.Z, View.CutPlane[3] = Cut.W;
     Picture->SetView(View);
@@ -181,8 +181,8 @@ FPictureState USoftwareRenderDevice::GetState(FTextureInfo& Info, DWORD PolyFlag
                   : PolyFlags & PF_Modulated   ? BLEND_Modulated
                   : PolyFlags & PF_Masked      ? BLEND_Masked
                                                : BLEND_None;
-    State.bTwoSided = (PolyFlags & PF_TwoSided) != 0;
-    State.bSmooth = !(PolyFlags & PF_NoSmooth);
+    State.IsTwoSided = (PolyFlags & PF_TwoSided) != 0;
+    State.IsSmooth = !(PolyFlags & PF_NoSmooth);
     State.HitId = OpenProxy + 1;
     return State;
 }

@@ -72,7 +72,7 @@ private:
     std::vector<DWORD> Pixels; // pixels of the last picture
     std::vector<FPicturePoint> Corners;
 
-    UBOOL bLocked;
+    UBOOL IsLocked;
     FPlane FlashScale, FlashFog;
 
     BYTE* HitData;

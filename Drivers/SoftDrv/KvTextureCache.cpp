@@ -64,7 +64,7 @@ static INT GetNumMaskedLevels(const FTextureInfo& Info)
     return Num;
 }
 
-std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMasked)
+std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL IsMasked)
 {
     // A brightness table that leaves colours unchanged. Used for light maps, which have no Info.Texture and
     // ignore the brightness setting.
@@ -84,12 +84,12 @@ std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMa
     {
         for (INT i = 0; i < 256 && Info.Palette; i++)
             Colors[i] = ToTexel(Info.Palette[i].R, Info.Palette[i].G, Info.Palette[i].B);
-        if (bMasked)
+        if (IsMasked)
             Colors[0] = 0;
     }
 
     auto Texels = std::make_unique<FTexels>();
-    Texels->Init(Info.USize, Info.VSize, bMasked ? GetNumMaskedLevels(Info) : Info.NumMips);
+    Texels->Init(Info.USize, Info.VSize, IsMasked ? GetNumMaskedLevels(Info) : Info.NumMips);
     for (INT Level = 0; Level < Texels->GetNumLevels(); Level++)
     {
         const FMipmapBase& Mip = *Info.Mips[Level];
@@ -109,29 +109,29 @@ std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMa
                 Row[U] =
                     ToTexel(BYTE(Source[2] << Shift), BYTE(Source[1] << Shift), BYTE(Source[0] << Shift));
         }
-        if (bMasked)
+        if (IsMasked)
             ColorTransparentTexels(*Texels, Level);
     }
     Texels->Finish();
     return Texels;
 }
 
-const FTexels& FTextureCache::Get(FTextureInfo& Info, UBOOL bMasked)
+const FTexels& FTextureCache::Get(FTextureInfo& Info, UBOOL IsMasked)
 {
-    const UBOOL bHasTransparency = bMasked && Info.Format == TEXFMT_Palette8;
-    FEntry& Entry = Entries[Info.CacheID * 2 + bHasTransparency];
+    const UBOOL HasTransparency = IsMasked && Info.Format == TEXFMT_Palette8;
+    FEntry& Entry = Entries[Info.CacheID * 2 + HasTransparency];
     const void* Data = Info.Mips[0]->DataPtr;
-    const UBOOL bIsSame = Entry.Texels && Entry.Data == Data && Entry.PaletteCacheID == Info.PaletteCacheID &&
-                          Entry.Texels->GetUSize() == Info.USize && Entry.Texels->GetVSize() == Info.VSize;
-    if (!bIsSame || Info.bContentChanged)
+    const UBOOL IsSame = Entry.Texels && Entry.Data == Data && Entry.PaletteCacheID == Info.PaletteCacheID &&
+                         Entry.Texels->GetUSize() == Info.USize && Entry.Texels->GetVSize() == Info.VSize;
+    if (!IsSame || Info.bContentChanged)
     {
         if (Info.bContentChanged)
-            if (const auto Other = Entries.find(Info.CacheID * 2 + !bHasTransparency); Other != Entries.end())
+            if (const auto Other = Entries.find(Info.CacheID * 2 + !HasTransparency); Other != Entries.end())
                 Other->second.Data = nullptr;
         if (Entry.Texels)
             ReplacedTexels.push_back(std::move(Entry.Texels));
         Info.bContentChanged = 0;
-        Entry.Texels = Copy(Info, bHasTransparency);
+        Entry.Texels = Copy(Info, HasTransparency);
         Entry.Data = Data;
         Entry.PaletteCacheID = Info.PaletteCacheID;
     }

@@ -16,7 +16,7 @@ class FTextureCache
 public:
     // Returns a texture's texels, which stay valid until EndFrame, even after a flush. Resets the texture's
     // bContentChanged. In masked textures, the palette's first colour is transparent.
-    const FTexels& Get(FTextureInfo& Info, UBOOL bMasked);
+    const FTexels& Get(FTextureInfo& Info, UBOOL IsMasked);
     void EndFrame(); // frees replaced texels and, if memory is short, those not used recently
     void Flush();
 
@@ -30,7 +30,7 @@ private:
         QWORD PaletteCacheID = 0;
         DWORD LastFrame = 0;
     };
-    static std::unique_ptr<FTexels> Copy(const FTextureInfo& Info, UBOOL bMasked);
+    static std::unique_ptr<FTexels> Copy(const FTextureInfo& Info, UBOOL IsMasked);
 
     std::unordered_map<QWORD, FEntry> Entries;
     // Texels that were replaced or flushed during this frame. They are kept until the frame ends, because

@@ -65,7 +65,7 @@ void WViewportWindow::OnKillFocus()
 // Passes keys that the viewport doesn't use to the parent window.
 void WViewportWindow::HandleKeyDown(INT Key, EInputAction Action)
 {
-    bIgnoresChar = Key == IK_Backquote;
+    IgnoresChar = Key == IK_Backquote;
     if (!Viewport->InputEvent(Key, Action))
         CallDefaultProc();
 }
@@ -78,7 +78,7 @@ void WViewportWindow::OnKeyUp(INT Key)
 
 void WViewportWindow::OnChar(TCHAR Character)
 {
-    if (!std::exchange(bIgnoresChar, 0) && Character < 256)
+    if (!std::exchange(IgnoresChar, 0) && Character < 256)
         Viewport->GetEngine()->Key(Viewport, EInputKey(Character));
 }
 

@@ -73,7 +73,7 @@ private:
     DWORD ButtonsDown = 0; // pressed mouse buttons, as bits
     // The key that opens and closes the console was pressed. Its character depends on the keyboard, and isn't
     // part of the typed command.
-    UBOOL bIgnoresChar = 0;
+    UBOOL IgnoresChar = 0;
     // Distance in pixels that the mouse has moved while at least one button was held. If it is short,
     // releasing a button counts as a click.
     INT Travel = 0;
@@ -122,9 +122,9 @@ private:
     void ChangeResolution(INT NewX, INT NewY);
 
     WViewportWindow* Window;
-    UBOOL bCapture;       // the engine wants the mouse captured while the window has the focus
+    UBOOL WantsCapture;   // the engine wants the mouse captured while the window has the focus
     FLOAT FrameSeconds;   // duration of the frame whose input is read
-    UBOOL bStale;         // in the editor: the viewport's picture must be redrawn
+    UBOOL IsStale;        // in the editor: the viewport's picture must be redrawn
     TArray<INT> HeldKeys; // keys that are down, and buttons of the mouse and the joystick
     TArray<INT> NewKeys;  // in the game: keys that were pressed in this frame, even if they are up again
 };

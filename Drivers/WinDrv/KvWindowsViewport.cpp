@@ -27,7 +27,7 @@ void UWindowsViewport::RequestRepaint(UBOOL Blit)
         return;
     if (GIsEditor && Window)
     {
-        bStale = 1; // the next tick redraws the picture once, however many requests there are
+        IsStale = 1; // the next tick redraws the picture once, however many requests there are
         return;
     }
     // The frame of a minimised game leaves out the world, which takes most of the time. The sounds need the frame.
@@ -43,9 +43,9 @@ void UWindowsViewport::RequestRepaint(UBOOL Blit)
 // Redraws the picture if this was requested. A hidden view is redrawn only when it becomes visible.
 void UWindowsViewport::DrawIfStale()
 {
-    if (!bStale || !Window || !Window->IsVisible())
+    if (!IsStale || !Window || !Window->IsVisible())
         return;
-    bStale = 0;
+    IsStale = 0;
     GetEngine()->Draw(this, 0);
     Window->InvalidateWindow();
 }
@@ -201,7 +201,7 @@ void UWindowsViewport::EndFrame()
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)
 {
     guard(UWindowsViewport::SetMouseCapture);
-    bCapture = Capture;
+    WantsCapture = Capture;
     UpdateMouseCapture();
     unguard;
 }
@@ -211,7 +211,7 @@ void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnl
 void UWindowsViewport::UpdateMouseCapture()
 {
     if (Window)
-        Window->SetMouseCapture((bCapture || IsFullscreen()) && Window->HasFocus());
+        Window->SetMouseCapture((WantsCapture || IsFullscreen()) && Window->HasFocus());
 }
 
 void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)

@@ -119,14 +119,14 @@ TEST_F(FGlPainterTest, WallsHaveTheirTexturesLightAndBlending)
                                    {50, -20, -30, 100, 0, {1, 1, 1}},
                                    {50, 40, 200, 100, 230, {1, 1, 1}},
                                    {-50, 40, 200, 0, 230, {1, 1, 1}}};
-    Picture.DrawPolygons({.Texture = &Bricks, .bTwoSided = true}, Floor, 4, 4);
+    Picture.DrawPolygons({.Texture = &Bricks, .IsTwoSided = true}, Floor, 4, 4);
     ExpectSame("from behind the eye to before it", 1.5, SizeX * SizeY / 25);
 
     Begin();
     for (const bool bMirrored : {false, true})
     {
         FPictureView Part = View;
-        Part.bMirrored = bMirrored;
+        Part.IsMirrored = bMirrored;
         Part.CenterY = bMirrored ? 15.f : 45.f;
         Picture.SetView(Part);
         const FPicturePoint Triangles[] = {{-50, 0, 90, 0, 0, {1, 1, 1}},  {-10, 0, 90, 0, 0, {1, 1, 1}},
@@ -144,7 +144,7 @@ TEST_F(FGlPainterTest, HolesShowAnotherView)
     DrawWall({.Texture = &Dark, .Blend = BLEND_Hole}, 10, 10, 50, 50, 500);
     FPictureView HoleView = View;
     HoleView.DepthScale = FPictureView::HoleDepthScale;
-    HoleView.bHasCutPlane = true; // cuts off everything nearer than 20 units
+    HoleView.HasCutPlane = true; // cuts off everything nearer than 20 units
     HoleView.CutPlane[2] = 1.f;
     HoleView.CutPlane[3] = 20.f;
     Picture.SetView(HoleView);
@@ -171,7 +171,7 @@ TEST_F(FGlPainterTest, TilesLinesAndTintsMeetTheSamePixels)
     Picture.SetView(View);
     Picture.DrawTile({&Bricks}, -3.f, 2.4f, 8.f, 6.f, 4.f, 5.f, 8.f, 6.f, 1.f, Bright);
     Picture.DrawTile({&Bricks}, 10.f, 12.f, 32.f, 8.f, 2.f, 3.f, 4.f, 1.f, 1.f, Bright);
-    Picture.DrawTile({.Texture = &Bricks, .bSmooth = false}, 10.f, 24.f, 20.f, 20.f, 2.f, 3.f, 5.f, 5.f, 1.f,
+    Picture.DrawTile({.Texture = &Bricks, .IsSmooth = false}, 10.f, 24.f, 20.f, 20.f, 2.f, 3.f, 5.f, 5.f, 1.f,
                      Bright);
     Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked}, 40.f, 30.f, 16.f, 16.f, 0.f, 0.f, 16.f, 16.f,
                      1.f, {0.5f, 1.f, 2.f});

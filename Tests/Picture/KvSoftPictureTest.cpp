@@ -90,7 +90,7 @@ TEST_F(SoftPictureTest, TilesShowTheirTexels)
         MakeTexture(16, 16, 1, [](INT U, INT V) { return 0xFF000000 | (U * 16 + V) * 257; });
     Picture.DrawTile({&Texture}, -3.f, 2.4f, 8.f, 6.f, 4.f, 5.f, 8.f, 6.f, 1.f, White);
     Picture.DrawTile({&Texture}, 10.f, 10.f, 32.f, 8.f, 2.f, 3.f, 4.f, 1.f, 1.f, White);
-    Picture.DrawTile({.Texture = &Texture, .bSmooth = false}, 10.f, 20.f, 8.f, 8.f, 2.f, 3.f, 2.f, 2.f, 1.f,
+    Picture.DrawTile({.Texture = &Texture, .IsSmooth = false}, 10.f, 20.f, 8.f, 8.f, 2.f, 3.f, 2.f, 2.f, 1.f,
                      White);
     Finish();
     const auto Texel = [](INT U, INT V) { return DWORD(U * 16 + V) * 257; };
@@ -124,7 +124,7 @@ TEST_F(SoftPictureTest, BlendsWithWhatIsBehind)
         DrawWall(
             {.Texture = Cases[i].Texture.GetUSize() ? &Cases[i].Texture : nullptr, .Blend = Cases[i].Blend},
             i * 4.f, 0, i * 4.f + 4.f, 4, 50.f);
-    Picture.DrawTile({.Texture = &Masked, .Blend = BLEND_Masked, .bSmooth = false}, 0, 10, 8, 1, 0, 0, 2, 1,
+    Picture.DrawTile({.Texture = &Masked, .Blend = BLEND_Masked, .IsSmooth = false}, 0, 10, 8, 1, 0, 0, 2, 1,
                      1.f, this->White);
     Finish();
     for (INT i = 0; i < 6; i++)
@@ -224,7 +224,7 @@ TEST_F(SoftPictureTest, HolesShowAnotherView)
     DrawWall({.Texture = &Around, .Blend = BLEND_Hole}, 5, 5, 30, 30, 500.f);
     FPictureView Second = View;
     Second.DepthScale = FPictureView::HoleDepthScale;
-    Second.bHasCutPlane = true; // the second view leaves out everything nearer than 20
+    Second.HasCutPlane = true; // the second view leaves out everything nearer than 20
     Second.CutPlane[2] = 1.f;
     Second.CutPlane[3] = 20.f;
     Picture.SetView(Second);
@@ -278,7 +278,7 @@ TEST_F(SoftPictureTest, FindsTheNearestHit)
         DrawWall({.Texture = &Texture, .HitId = 1}, 0, 0, 30, SizeY, 100.f);
         DrawWall({.Texture = &Texture, .Blend = BLEND_Translucent, .HitId = 2}, 10, 0, 20, SizeY, 50.f);
         DrawWall({.Texture = &Texture, .HitId = 3}, 15, 0, 25, SizeY, 80.f);
-        Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked, .bSmooth = false, .HitId = 4}, 0, 0, 2, 1,
+        Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked, .IsSmooth = false, .HitId = 4}, 0, 0, 2, 1,
                          0, 0, 2, 1, 1.f, White);
         Picture.DrawLine(0, 40, 0, 40, SizeY, 5);
     };
@@ -319,7 +319,7 @@ TEST_F(SoftPictureTest, ThreadsChangeNothing)
         Points[90] = Points[91] = Points[92];
         Target.Begin(SizeX, SizeY);
         Target.SetView(View);
-        Target.DrawPolygons({.Texture = &Texture, .bTwoSided = true}, Points.data(), 3 * 600, 3);
+        Target.DrawPolygons({.Texture = &Texture, .IsTwoSided = true}, Points.data(), 3 * 600, 3);
         Target.DrawPolygons({.Texture = &Texture, .Blend = BLEND_Translucent}, &Points[3 * 600], 3 * 300, 3);
     };
     DrawAll(Picture);
