@@ -35,7 +35,7 @@ static void PlaceFoot(FPose& Pose, INT Thigh, INT Shin, FLOAT Ahead, FLOAT Down)
 USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
 {
     FFigure Walker;
-    Walker.bKeepsToFloor = 1;
+    Walker.KeepsToFloor = 1;
 
     // The left limbs are at negative Y, the right ones at positive Y.
     const INT Hips = Walker.Bone(TEXT("Hips"), INDEX_NONE, FVector(0, 0, ThighLength + ShinLength - 39));

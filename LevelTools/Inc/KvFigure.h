@@ -110,7 +110,7 @@ public:
 
     // Moves the root bone up or down in each frame, so that the figure's lowest point keeps its height, as if
     // it stood on a floor.
-    UBOOL bKeepsToFloor = 0;
+    UBOOL KeepsToFloor = 0;
 
     USkeletalMesh* Make(UPackage* Package, const TCHAR* Name) const;
 
@@ -128,11 +128,11 @@ private:
         std::vector<FPose> Frames;
         std::vector<std::pair<FLOAT, const TCHAR*>> Notifies;
     };
-    // The bone of a skin point. If bAtJoint, the point moves with this bone and with its parent.
+    // The bone of a skin point. If TouchesJoint, the point moves with this bone and with its parent.
     struct FSkinPoint
     {
         INT Bone;
-        UBOOL bAtJoint;
+        UBOOL TouchesJoint;
     };
 
     std::vector<FCoords> GetBoneCoords(FPose& Pose) const;

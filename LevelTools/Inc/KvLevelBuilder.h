@@ -22,10 +22,10 @@ constexpr DWORD TransparentFlags = PF_Invisible | PF_Translucent | PF_Modulated 
 
 struct FBuildOptions
 {
-    INT Balance = 15;       // 0 to 100: preference for a balanced BSP tree over few polygon cuts
-    INT PortalBias = 70;    // 0 to 100: preference for dividing space at portals first
-    UBOOL bZones = 1;       // portals separate zones; otherwise all open space is one zone
-    UBOOL bVisibleOnly = 0; // for BuildLevel: ignores brushes that are hidden in the editor
+    INT Balance = 15;               // 0 to 100: preference for a balanced BSP tree over few polygon cuts
+    INT PortalBias = 70;            // 0 to 100: preference for dividing space at portals first
+    UBOOL SeparatesZones = 1;       // portals separate zones; otherwise all open space is one zone
+    UBOOL IgnoresHiddenBrushes = 0; // for BuildLevel: ignores brushes that are hidden in the editor
 
     bool operator==(const FBuildOptions&) const = default;
 };

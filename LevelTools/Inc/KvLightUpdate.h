@@ -17,7 +17,7 @@ public:
     struct FMap
     {
         DWORD LightFlags; // the surface's flags that decide which light it gets, such as PF_TwoSided
-        UBOOL bBright;    // the surface should be lit, but had no light map and was drawn fully bright
+        UBOOL WasBright;  // the surface should be lit, but had no light map and was drawn fully bright
         FLightMapIndex Index;
         // The lights that reach the surface. The number beside each light is an index in the array Shares.
         // From this index on, Shares contains how much of this light reaches each point of the surface's
@@ -56,11 +56,11 @@ constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 // enough, the other surfaces are left out, too. A surface that is left out gets no light map and is drawn
 // fully bright. Movers, and surfaces that need no rays, are always lit.
 //
-// Set bNewSurfaces if the geometry was built in the same undo step. The surfaces are then not recorded for
+// Set HasNewSurfaces if the geometry was built in the same undo step. The surfaces are then not recorded for
 // undo again.
 LEVELTOOLS_API void UpdateLights(ULevel* Level, const std::function<UBOOL(const AActor* Light)>& IsWanted,
                                  const FSavedLightMaps& Saved, const FLightChange& Change, SQWORD MaxRays,
-                                 UBOOL bNewSurfaces);
+                                 UBOOL HasNewSurfaces);
 
 // Returns whether any surface that should be lit has no light map.
 LEVELTOOLS_API UBOOL HasBrightSurfaces(const ULevel* Level);

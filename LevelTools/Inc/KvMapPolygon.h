@@ -20,7 +20,7 @@ public:
 
     // For shapes made by brush builders: skips polygons without an area, which are errors otherwise. Textures
     // are aligned later, when the brush is added to the level.
-    UBOOL bIsSketch = 0;
+    UBOOL IsSketch = 0;
 
 private:
     void Begin(const FMapLine& Head);
@@ -28,5 +28,5 @@ private:
 
     TArray<FPoly> Polys;
     FPoly Poly;
-    UBOOL bOpen = 0, bHasTexture = 0;
+    UBOOL IsOpen = 0, HasTexture = 0;
 };

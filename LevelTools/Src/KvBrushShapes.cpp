@@ -2,11 +2,11 @@
 
 #include "KvLevelBuilder.h"
 
-static FPoly MakePoly(const TArray<FVector>& Corners, UBOOL bReversed)
+static FPoly MakePoly(const TArray<FVector>& Corners, UBOOL IsReversed)
 {
     checktext(Corners.Num() <= FPoly::MAX_VERTICES, "Corners.Num()<=MAX_VERTICES");
     FPoly Poly(Corners);
-    if (bReversed)
+    if (IsReversed)
         Poly.Reverse();
     Poly.Base = Poly.Vertex[0];
     Poly.Finalize(0);

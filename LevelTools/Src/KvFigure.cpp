@@ -32,10 +32,10 @@ static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
     for (INT Axis = 0; Axis < 3; Axis++)
         for (const FVector& Corner : {Box.Min, Box.Max})
         {
-            UBOOL bTouches = std::abs(Corner.Component(Axis)) <= Slack;
+            UBOOL IsTouching = std::abs(Corner.Component(Axis)) <= Slack;
             for (const INT Other : {(Axis + 1) % 3, (Axis + 2) % 3})
-                bTouches &= Box.Min.Component(Other) <= -Slack && Box.Max.Component(Other) >= Slack;
-            if (bTouches && Point.Component(Axis) == Corner.Component(Axis))
+                IsTouching &= Box.Min.Component(Other) <= -Slack && Box.Max.Component(Other) >= Slack;
+            if (IsTouching && Point.Component(Axis) == Corner.Component(Axis))
                 return 1;
         }
     return 0;
@@ -105,7 +105,7 @@ std::vector<FVector> FFigure::TransformSkin(const std::vector<FCoords>& Frames) 
     {
         const FSkinPoint& Point = SkinPoints[i];
         FVector Location = Skin.Points[i].TransformPointFrom(Frames[Point.Bone]);
-        if (Point.bAtJoint)
+        if (Point.TouchesJoint)
             Location =
                 (Location +
                  ToParentCoords(Point, Skin.Points[i]).TransformPointFrom(Frames[Bones[Point.Bone].Parent])) *
@@ -174,7 +174,7 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
         FBox Box(0);
         for (FPose& Pose : Frames)
         {
-            if (bKeepsToFloor)
+            if (KeepsToFloor)
                 Pose.Move(0).Z += Floor - GetLowest(TransformSkin(GetBoneCoords(Pose)));
             const std::vector<FCoords> BoneCoords = GetBoneCoords(Pose);
             for (const FVector& Point : TransformSkin(BoneCoords))
@@ -191,11 +191,11 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
             FSkelTrack& Track = Chunk.Tracks(Chunk.Tracks.AddZeroed());
             Track.TimeQuantum = 1;
             Track.PosScale = 0;
-            UBOOL bMoves = 0;
+            UBOOL IsMoving = 0;
             for (FPose& Pose : Frames)
             {
                 Track.PosScale = Max(Track.PosScale, (Bones[i].Location + Pose.Move(i)).MaxVal());
-                bMoves |= !(Pose.Move(i) == Frames[0].Move(i));
+                IsMoving |= !(Pose.Move(i) == Frames[0].Move(i));
             }
             if (Track.PosScale == 0)
                 Track.PosScale = 1;
@@ -203,12 +203,12 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
             {
                 Set->RotKeys.AddItem(FAnimVec(GetMirroredQuat(Pose.Turn(i))));
                 Set->KeyTimes.AddItem(1);
-                if (bMoves || &Pose == &Frames[0])
+                if (IsMoving || &Pose == &Frames[0])
                     Set->PosKeys.AddItem(
                         FAnimVec(Mirror(Bones[i].Location + Pose.Move(i)), 1 / Track.PosScale));
             }
             Track.RotKeyRef = {nullptr, NumFrames};
-            Track.PosKeyRef = {nullptr, bMoves ? NumFrames : 1};
+            Track.PosKeyRef = {nullptr, IsMoving ? NumFrames : 1};
             Track.KeyTimeRef = {nullptr, NumFrames};
         }
     }
@@ -263,8 +263,8 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
             const FSkinPoint& Point = SkinPoints[Order.Points[i]];
             const FVector& Location = Skin.Points[Order.Points[i]];
             if (Point.Bone == iBone)
-                Influence(i, Point.bAtJoint ? Half : FSkelInfluence::FullWeight, Location);
-            else if (Point.bAtJoint && Bones[Point.Bone].Parent == iBone)
+                Influence(i, Point.TouchesJoint ? Half : FSkelInfluence::FullWeight, Location);
+            else if (Point.TouchesJoint && Bones[Point.Bone].Parent == iBone)
                 Influence(i, FSkelInfluence::FullWeight - Half, ToParentCoords(Point, Location));
         }
         Mesh->BoneInfluenceRanges.AddItem(Range);

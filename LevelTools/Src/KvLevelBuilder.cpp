@@ -8,7 +8,7 @@ void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes, const FBuildO
     Model->EmptyModel(1, 0);
     const FBrushSpace Space(Brushes, Model->RootOutside);
     FSpaceTree Tree(Space, Options);
-    Tree.MakeZones(Options.bZones);
+    Tree.MakeZones(Options.SeparatesZones);
     WriteModel(Model, Brushes, Space, Tree);
     unguard;
 }
@@ -61,7 +61,7 @@ void BuildLevel(ULevel* Level, const FBuildOptions& Options)
         {
             if (!Actor->bStatic)
                 ForgetLight(Actor->Brush->Polys->PolyArray);
-            else if (!(Options.bVisibleOnly && Actor->bHiddenInEditor))
+            else if (!(Options.IgnoresHiddenBrushes && Actor->bHiddenInEditor))
                 Brushes.AddItem(MakeBuildBrush(static_cast<ABrush*>(Actor)));
         }
     BuildModel(Level->Model, Brushes, Options);
@@ -76,7 +76,7 @@ void BuildMover(ABrush* Mover)
     Model->RootOutside = 1;
     FBuildBrush Brush{Model->Polys->PolyArray, BRUSH_Add, Mover->PolyFlags, Mover};
     FBuildOptions Options;
-    Options.bZones = 0;
+    Options.SeparatesZones = 0;
     TArray<FBuildBrush> Brushes;
     Brushes.AddItem(Brush);
     BuildModel(Model, Brushes, Options);

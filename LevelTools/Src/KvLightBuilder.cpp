@@ -33,7 +33,7 @@ FSavedLightMaps::FSavedLightMaps(const ULevel* Level) : Shares(Level->Model->Lig
             return;
         FMap& Map = Maps[{Brush, iPoly}];
         Map = {GetLightFlags(PolyFlags), !Model->LightMap.IsValidIndex(iLightMap), {}, {}};
-        if (Map.bBright)
+        if (Map.WasBright)
             return;
         Map.Index = Model->LightMap(iLightMap);
         AActor* Light;
@@ -90,10 +90,10 @@ public:
 
     // Records everything that lighting changes, so that undo can restore it. Call this before the movers are added to the
     // model: undo finds each recorded surface by its index, so surfaces that exist only for a while must not be recorded.
-    void Record(UBOOL bSurfaces = 1)
+    void Record(UBOOL RecordsSurfaces = 1)
     {
         Model->UObject::Modify();
-        if (bSurfaces)
+        if (RecordsSurfaces)
             Model->ModifyAllSurfs(0);
         for (AMover* Mover : Movers)
         {
@@ -178,7 +178,7 @@ private:
             const FSavedLightMaps::FMap* OldMap = FindOldMap(Surf.Actor, Surf.iBrushPoly, Surf.PolyFlags);
             if (OldMap)
                 Lighter.SetOldLight(*Old, *OldMap);
-            Visit(Surf, Lighter, OldMap && OldMap->bBright);
+            Visit(Surf, Lighter, OldMap && OldMap->WasBright);
         }
     }
 
@@ -190,20 +190,20 @@ private:
         SQWORD NumRaysToOtherSurfaces = 0, NumRaysToBrightSurfaces = 0;
         if (MaxRays != UnlimitedRays)
             ForEachSurface(
-                [&](const FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
+                [&](const FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL WasBright)
                 {
                     // Stops counting at MaxRays: in a large level, that saves seconds.
-                    if (SQWORD& Num = bWasBright ? NumRaysToBrightSurfaces : NumRaysToOtherSurfaces;
+                    if (SQWORD& Num = WasBright ? NumRaysToBrightSurfaces : NumRaysToOtherSurfaces;
                         Num <= MaxRays)
                         Num += Lighter.CountRays(GetLights(Surf.PolyFlags));
                 });
-        const UBOOL bCanLightOtherSurfaces = NumRaysToOtherSurfaces <= MaxRays,
-                    bCanLightBrightSurfaces = NumRaysToOtherSurfaces + NumRaysToBrightSurfaces <= MaxRays;
+        const UBOOL CanLightOtherSurfaces = NumRaysToOtherSurfaces <= MaxRays,
+                    CanLightBrightSurfaces = NumRaysToOtherSurfaces + NumRaysToBrightSurfaces <= MaxRays;
         ForEachSurface(
-            [&](FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
+            [&](FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL WasBright)
             {
                 const FLightTree& Lights = GetLights(Surf.PolyFlags);
-                if ((bWasBright ? bCanLightBrightSurfaces : bCanLightOtherSurfaces) ||
+                if ((WasBright ? CanLightBrightSurfaces : CanLightOtherSurfaces) ||
                     !Lighter.NeedsRays(Lights))
                     Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(Lights));
             });
@@ -243,10 +243,10 @@ UBOOL IsStaticLight(const AActor* Actor)
 }
 
 static void LightLevel(ULevel* Level, FLevelLighter& Lighter, const FOldLights* Old, SQWORD MaxRays,
-                       UBOOL bNewSurfaces)
+                       UBOOL HasNewSurfaces)
 {
     checkthat(!Level->BrushTracker);
-    Lighter.Record(!bNewSurfaces);
+    Lighter.Record(!HasNewSurfaces);
     Lighter.Clear();
     const FMoversInModel Movers(Level); // a closed door casts a shadow
     Lighter.Light(Old, MaxRays);
@@ -262,13 +262,13 @@ void BuildLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWan
 
 void UpdateLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWanted,
                   const FSavedLightMaps& Saved, const FLightChange& Change, SQWORD MaxRays,
-                  UBOOL bNewSurfaces)
+                  UBOOL HasNewSurfaces)
 {
     guard(UpdateLights);
     const FOldLights Old{{Saved, {Change.Actors, Change.ShadowBoxes}},
                          {Saved, {Change.Actors, Change.ShadowBoxesForMovers}}};
     FLevelLighter Lighter(Level, IsWanted);
-    LightLevel(Level, Lighter, &Old, MaxRays, bNewSurfaces);
+    LightLevel(Level, Lighter, &Old, MaxRays, HasNewSurfaces);
     unguard;
 }
 

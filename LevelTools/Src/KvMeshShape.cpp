@@ -72,7 +72,7 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
     for (INT i = 0; i < Count; i++)
         Representative[i] = i;
     FDetailOrder Result{std::vector<INT>(Count), std::vector<INT>(Count), std::vector<_WORD>(Count)};
-    std::vector<bool> bRemoved(Count);
+    std::vector<bool> IsRemoved(Count);
     for (INT Position = Count - 1; Position >= 0; Position--)
     {
         std::vector<FLOAT> Area(Count, 0.f), Nearest(Count, 1e30f);
@@ -99,9 +99,9 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
         INT Least = INDEX_NONE;
         const auto GetLoss = [&](INT i) { return Neighbour[i] == INDEX_NONE ? 0.f : Area[i] * Nearest[i]; };
         for (INT i = 0; i < Count; i++)
-            if (!bRemoved[i] && (Least == INDEX_NONE || GetLoss(i) < GetLoss(Least)))
+            if (!IsRemoved[i] && (Least == INDEX_NONE || GetLoss(i) < GetLoss(Least)))
                 Least = i;
-        bRemoved[Least] = true;
+        IsRemoved[Least] = true;
         Result.Points[Position] = Least;
         Result.Positions[Least] = Position;
         Replacement[Least] = Neighbour[Least];
@@ -128,7 +128,7 @@ static INT AddTexture(UMesh* Mesh, UTexture* Texture)
     return Mesh->Textures.AddUnique(Texture);
 }
 
-void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order, UBOOL bMirrored)
+void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order, UBOOL IsMirrored)
 {
     for (const FMeshShape::FMaterial& Material : Shape.Materials)
         Mesh->Materials.AddItem({Material.PolyFlags, AddTexture(Mesh, Material.Texture)});
@@ -138,7 +138,7 @@ void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order
         New.MaterialIndex = _WORD(Face.Material);
         for (INT i = 0; i < 3; i++)
         {
-            const FMeshShape::FCorner& Corner = Face.Corners[bMirrored ? 2 - i : i];
+            const FMeshShape::FCorner& Corner = Face.Corners[IsMirrored ? 2 - i : i];
             const FMeshWedge Wedge{_WORD(Order.Positions[Corner.iPoint]),
                                    {PackTexCoord(Corner.U), PackTexCoord(Corner.V)}};
             INT iWedge = 0;

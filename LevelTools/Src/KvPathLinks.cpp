@@ -165,10 +165,10 @@ static void AddLiftsAndTeleporters(ULevel* Level)
 void LinkPoints(ULevel* Level)
 {
     guard(LinkPoints);
-    const UBOOL bWasEditor = std::exchange(GIsEditor, 1), bHadCollision = Level->Hash != nullptr;
+    const UBOOL WasEditor = std::exchange(GIsEditor, 1), HadCollision = Level->Hash != nullptr;
     FPathBuilder().undefinePaths(Level);
     MarkItems(Level);
-    if (!bHadCollision)
+    if (!HadCollision)
         Level->SetActorCollision(1);
 
     TArray<FReachSpec> Specs = FindReachSpecs(Level);
@@ -181,10 +181,10 @@ void LinkPoints(ULevel* Level)
     }
     ListNavigationPoints(Level);
 
-    if (!bHadCollision)
+    if (!HadCollision)
         Level->SetActorCollision(0);
     Level->CleanupDestroyed(1);
-    GIsEditor = bWasEditor;
+    GIsEditor = WasEditor;
     unguard;
 }
 

@@ -44,26 +44,26 @@ std::vector<AActor*> FLightTree::FindReaching(const FBox& Box) const
 struct FSurfaceLighter::FOldShares
 {
     FOldShares(const FSurfaceLighter& Lighter, const AActor* Light)
-        : bIsUsable(Lighter.OldMap && !Lighter.Old->Changed.HasChanged(Light))
+        : IsUsable(Lighter.OldMap && !Lighter.Old->Changed.HasChanged(Light))
     {
-        if (!bIsUsable)
+        if (!IsUsable)
             return;
         Shares = Lighter.Old->Saved.GetShares(*Lighter.OldMap, Light);
         Changed = Lighter.Old->Changed.FindBetween(Light, Lighter.Grid.Bounds);
-        bAllValid = Changed.empty();
+        AreAllValid = Changed.empty();
     }
     UBOOL IsStillValid(const FVector& Light, const FSurfaceGrid::FPoint& Point) const
     {
-        return bIsUsable && std::none_of(Changed.begin(), Changed.end(),
-                                         [&](const FBox& Box)
-                                         {
-                                             return FShadowChanges::Intersects(Light, Point.Location, Box) ||
-                                                    (Point.Surroundings.IsValid &&
-                                                     ToExact(Point.Surroundings).Touches(ToExact(Box)));
-                                         });
+        return IsUsable && std::none_of(Changed.begin(), Changed.end(),
+                                        [&](const FBox& Box)
+                                        {
+                                            return FShadowChanges::Intersects(Light, Point.Location, Box) ||
+                                                   (Point.Surroundings.IsValid &&
+                                                    ToExact(Point.Surroundings).Touches(ToExact(Box)));
+                                        });
     }
 
-    UBOOL bIsUsable, bAllValid = 0;
+    UBOOL IsUsable, AreAllValid = 0;
     // how much of the light reached each point of the old light map (0 to 255); null if it reached none
     const BYTE* Shares = nullptr;
     // The regions between the light and the surface in which objects that cast shadows have changed.
@@ -75,7 +75,7 @@ void FSurfaceLighter::SetOldLight(const FOldLight& InOld, const FSavedLightMaps:
 {
     constexpr FLOAT Rounding = 0.1f;
     const auto IsSameStep = [](FLOAT A, FLOAT B) { return std::fabs(A - B) < 0.001f * B; };
-    if (Map.bBright || Map.Index.IndexU != Grid.NumU || Map.Index.IndexV != Grid.NumV ||
+    if (Map.WasBright || Map.Index.IndexU != Grid.NumU || Map.Index.IndexV != Grid.NumV ||
         !IsSameStep(Map.Index.ScaleU, Grid.StepU) || !IsSameStep(Map.Index.ScaleV, Grid.StepV) ||
         (Map.Index.Origin - Grid.Origin).SizeSquared() > Rounding * Rounding)
         return;
@@ -98,7 +98,7 @@ SQWORD FSurfaceLighter::CountRays(const FLightTree& Lights)
     for (AActor* Light : Lights.FindReaching(Grid.Bounds))
     {
         const FOldShares OldShares(*this, Light);
-        if (OldShares.bAllValid)
+        if (OldShares.AreAllValid)
             continue;
         const FLOAT Radius = Light->WorldLightRadius();
         for (const FSurfaceGrid::FPoint& Point : GetPoints())
@@ -151,7 +151,7 @@ FLightMapIndex FSurfaceLighter::Light(const FLightTree& Lights)
     for (AActor* Light : Lights.FindReaching(Grid.Bounds))
     {
         const FOldShares OldShares(*this, Light);
-        const BYTE* Shares = OldShares.bAllValid ? OldShares.Shares : Trace(Light, OldShares);
+        const BYTE* Shares = OldShares.AreAllValid ? OldShares.Shares : Trace(Light, OldShares);
         if (!Shares)
             continue;
         Model->Lights.AddItem(Light);

@@ -17,6 +17,6 @@ FShapeTree::FShapeTree(const TArray<FPoly>& Polys)
     TArray<FBuildBrush> Brushes;
     Brushes.AddItem({Polys, BRUSH_Add, 0, nullptr});
     FBuildOptions Options;
-    Options.bZones = 0;
+    Options.SeparatesZones = 0;
     BuildModel(Model, Brushes, Options);
 }

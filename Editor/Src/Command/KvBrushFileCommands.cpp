@@ -67,7 +67,7 @@ static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
 static TArray<FPoly> ReadPolygons(const FString& Text)
 {
     FPolygonReader Reader;
-    Reader.bIsSketch = 1;
+    Reader.IsSketch = 1;
     const TCHAR* Rest = *Text;
     for (INT Number = 1; *Rest; Number++)
     {

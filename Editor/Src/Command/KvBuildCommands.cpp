@@ -9,7 +9,7 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 {
     INT VisibleOnly = 0;
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
-    Editor.EditState.BuildOptions.bVisibleOnly = VisibleOnly != 0;
+    Editor.EditState.BuildOptions.IgnoresHiddenBrushes = VisibleOnly != 0;
     Editor.NoteBrushChange();
 }
 
@@ -19,7 +19,7 @@ static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 {
     FBuildOptions& Options = Editor.EditState.BuildOptions;
     const FBuildOptions Old = Options;
-    Options.bZones = appStrfind(Parms, TEXT("ZONES")) != nullptr;
+    Options.SeparatesZones = appStrfind(Parms, TEXT("ZONES")) != nullptr;
     Parse(Parms, TEXT("BALANCE="), Options.Balance);
     Parse(Parms, TEXT("PORTALBIAS="), Options.PortalBias);
     Options.Balance = Clamp(Options.Balance, 0, 100);

@@ -195,7 +195,7 @@ TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AAct
                                 return !IsStaticLight(Actor) || IsWanted(Actor);
                             if (!bNewSurfaces)
                                 return Known.count(DWORD(size_t(Actor))) != 0;
-                            return !Editor.EditState.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor;
+                            return !Editor.EditState.BuildOptions.IgnoresHiddenBrushes || !Actor->bHiddenInEditor;
                         });
 }
 

@@ -28,11 +28,11 @@ void UEditorEngine::UpdateGeometry()
 void UEditorEngine::RunWithAllBrushes(const std::function<void()>& Work)
 {
     guard(UEditorEngine::RunWithAllBrushes);
-    const UBOOL bVisibleOnly = std::exchange(EditState.BuildOptions.bVisibleOnly, 0);
+    const UBOOL bVisibleOnly = std::exchange(EditState.BuildOptions.IgnoresHiddenBrushes, 0);
     bBrushesChanged |= bVisibleOnly;
     UpdateGeometry();
     Work();
-    EditState.BuildOptions.bVisibleOnly = bVisibleOnly;
+    EditState.BuildOptions.IgnoresHiddenBrushes = bVisibleOnly;
     bBrushesChanged |= bVisibleOnly; // builds without hidden brushes again when the undo step ends
     unguard;
 }

@@ -1,9 +1,9 @@
 #include "KvBrushSpace.h"
 #include <algorithm>
 
-FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOutside)
+FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL InIsOutsideOpen)
     : Brushes(InBrushes)
-    , bRootOutside(bInRootOutside)
+    , IsOutsideOpen(InIsOutsideOpen)
 {
     AddPlanes();
     for (INT i = 0; i < Brushes.Num(); i++)

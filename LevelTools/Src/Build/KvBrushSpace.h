@@ -34,16 +34,16 @@ struct FBody : FConvexPart
 class FBrushSpace
 {
 public:
-    FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOutside);
+    FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL InIsOutsideOpen);
 
     UBOOL IsOpen(const FExactVector& Point) const;
     // Returns whether a point is visible from the open space around it: it is in open space itself, or inside
     // a semisolid brush with transparent faces, such as an invisible collision hull.
     UBOOL IsVisible(const FExactVector& Point) const;
-    UBOOL IsRootOpen() const { return bRootOutside; }
+    UBOOL IsRootOpen() const { return IsOutsideOpen; }
     UBOOL IsBrushOpen(INT iBrush) const // iBrush is INDEX_NONE for space outside of all brushes
     {
-        return iBrush == INDEX_NONE ? bRootOutside : Brushes(iBrush).Operation == BRUSH_Subtract;
+        return iBrush == INDEX_NONE ? IsOutsideOpen : Brushes(iBrush).Operation == BRUSH_Subtract;
     }
     // Returns the last brush that contains the point, or INDEX_NONE. Ignored can be a member of FBody, such as IsSemisolid:
     // bodies for which it is true don't count.
@@ -60,7 +60,7 @@ private:
     void FindTransparentBodies();
 
     const TArray<FBuildBrush>& Brushes;
-    UBOOL bRootOutside;
+    UBOOL IsOutsideOpen;
     std::vector<FBody> Bodies;        // those of the last brush first
     std::optional<FBoxTree> BodyTree; // finds bodies by position
 };

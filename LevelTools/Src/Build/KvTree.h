@@ -53,9 +53,9 @@ class FSpaceTree
 public:
     FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOptions);
 
-    // Assigns zones to the leaves. Zone 0 is solid space. Visible space becomes one zone, or if bSeparate,
+    // Assigns zones to the leaves. Zone 0 is solid space. Visible space becomes one zone, or if SeparatesZones,
     // several zones that are connected only by portals. Walls are cut where the adjacent zone changes.
-    void MakeZones(UBOOL bSeparate);
+    void MakeZones(UBOOL SeparatesZones);
 
     std::vector<FTreeNode> Nodes;
     std::vector<FTreeLeaf> Leaves;

@@ -16,19 +16,19 @@ public:
     //
     // Semisolid brushes block players like solid ones, but must not cut the walls of solid brushes into
     // pieces. So each solid face is searched twice. The first search ignores semisolid brushes, and finds the
-    // solid walls. The second search, with bInSemisolidSearch, finds the walls that exist only because of a
+    // solid walls. The second search, with InSearchesSemisolids, finds the walls that exist only because of a
     // semisolid brush. They become semisolid walls. An example is a hole in a semisolid pillar. The sides of
     // the hole are faces of the brush that was subtracted there, but without the pillar they wouldn't be
     // walls.
-    FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL bInSemisolidSearch)
+    FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InSearchesSemisolids)
         : Space(InSpace)
         , iFace(InFace)
         , Face(Space.Faces[iFace])
-        , bSemisolidSearch(bInSemisolidSearch)
+        , SearchesSemisolids(InSearchesSemisolids)
     {
         std::vector<const FBody*> Bodies = Space.FindBodies(Face.Shape.Bounds());
         std::erase_if(Bodies, [this](const FBody* Body) { return !CanAffectFace(*Body); });
-        if (!bSemisolidSearch || std::ranges::any_of(Bodies, &FBody::IsSemisolid))
+        if (!SearchesSemisolids || std::ranges::any_of(Bodies, &FBody::IsSemisolid))
             Divide(Face.Shape, Bodies, 0, {});
     }
 
@@ -81,7 +81,7 @@ private:
     // solid faces, except on a common plane.
     UBOOL CanAffectFace(const FBody& Body) const
     {
-        return !Body.IsSemisolid || Face.Kind != WALL_Solid || bSemisolidSearch || Has(Body, Face.Plane) ||
+        return !Body.IsSemisolid || Face.Kind != WALL_Solid || SearchesSemisolids || Has(Body, Face.Plane) ||
                Has(Body, FPlaneTable::Flip(Face.Plane));
     }
     static UBOOL Has(const FBody& Body, INT Plane)
@@ -231,7 +231,7 @@ private:
         const UBOOL SolidBehind = IsOpen(PartBrushes.Solid.Behind),
                     SolidFront = IsOpen(PartBrushes.Solid.Front);
         const UBOOL IsSolidWall = SolidBehind != SolidFront;
-        if (Face.Kind == WALL_Solid && !bSemisolidSearch)
+        if (Face.Kind == WALL_Solid && !SearchesSemisolids)
         {
             if (!IsSolidWall)
                 return SolidFront ? PART_NoWallAllowed : PART_Buried;
@@ -241,7 +241,7 @@ private:
         }
         if (!IsWall)
             return Front ? PART_NoWallAllowed : PART_Buried;
-        if (!IsOurs || (bSemisolidSearch && IsSolidWall))
+        if (!IsOurs || (SearchesSemisolids && IsSolidWall))
             return PART_NoWallAllowed;
         return Front ? PART_Front : PART_Back;
     }
@@ -256,7 +256,7 @@ private:
 
     void AddWall(const FFace& Part, DWORD Kind)
     {
-        FWall Wall{Part, Face.Plane, iFace, bSemisolidSearch ? WALL_Semisolid : Face.Kind,
+        FWall Wall{Part, Face.Plane, iFace, SearchesSemisolids ? WALL_Semisolid : Face.Kind,
                    Face.Kind == WALL_NotSolid && (Face.PolyFlags & PF_Portal)};
         if (Kind == PART_Back)
         {
@@ -269,7 +269,7 @@ private:
     const FBrushSpace& Space;
     INT iFace;
     const FBrushFace& Face;
-    UBOOL bSemisolidSearch;
+    UBOOL SearchesSemisolids;
     std::vector<FFace> BuriedParts; // parts over which a wall may still be extended
 };
 
@@ -280,10 +280,10 @@ std::vector<FWall> MakeWalls(const FBrushSpace& Space)
     {
         if (i % 64 == 0)
             GWarn->StatusUpdatef(i, INT(Space.Faces.size()), TEXT("Building geometry: walls"));
-        for (const UBOOL bSemisolidSearch : {0, 1})
-            if (!bSemisolidSearch || Space.Faces[i].Kind == WALL_Solid)
+        for (const UBOOL SearchesSemisolids : {0, 1})
+            if (!SearchesSemisolids || Space.Faces[i].Kind == WALL_Solid)
             {
-                FWallCutter Cutter(Space, i, bSemisolidSearch);
+                FWallCutter Cutter(Space, i, SearchesSemisolids);
                 std::ranges::move(Cutter.Walls, std::back_inserter(Walls));
             }
     }

@@ -238,9 +238,9 @@ private:
     const FPlaneTable& Planes;
 };
 
-void FSpaceTree::MakeZones(UBOOL bSeparate)
+void FSpaceTree::MakeZones(UBOOL SeparatesZones)
 {
-    if (bSeparate)
+    if (SeparatesZones)
         SeparateZones();
     else
     {

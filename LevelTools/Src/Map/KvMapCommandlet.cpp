@@ -10,19 +10,19 @@ KV_MAKER(UMakeMapCommandlet, "Makes a map from its text", "makemap FILE [PACKAGE
 // Warns if there is no player's start, or if a start or a monster doesn't fit where it was placed.
 static void WarnOfBadPlaces(ULevel* Level)
 {
-    UBOOL bHasStart = 0;
+    UBOOL HasStart = 0;
     for (AActor* Actor : Level->Actors)
     {
         const UBOOL IsStart = Actor && Actor->IsA(APlayerStart::StaticClass());
         if (!IsStart && !Cast<APawn>(Actor))
             continue;
-        bHasStart |= IsStart;
+        HasStart |= IsStart;
         FVector Location = Actor->Location;
         if (!Level->FindSpot(Actor->GetCylinderExtent(), Location, 0, 1))
             GWarn->Logf(TEXT("%s %s lies in solid rock: move it into a room"),
                         IsStart ? TEXT("The player's start") : TEXT("The monster"), Actor->GetName());
     }
-    if (!bHasStart)
+    if (!HasStart)
         GWarn->Log(
             TEXT("The map can't be played without a player's start: add a line with Class=PlayerStart"));
 }

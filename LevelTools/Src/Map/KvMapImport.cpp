@@ -164,9 +164,9 @@ static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors&
 class FMapReader
 {
 public:
-    FMapReader(ULevel* InLevel, UBOOL bInAddsToLevel, TArray<FMapMistake>& InMistakes)
+    FMapReader(ULevel* InLevel, UBOOL InAddsToLevel, TArray<FMapMistake>& InMistakes)
         : Level(InLevel)
-        , bAddsToLevel(bInAddsToLevel)
+        , AddsToLevel(InAddsToLevel)
         , Mistakes(InMistakes)
     {
     }
@@ -240,7 +240,7 @@ private:
         UClass* Class = FindActorClass(Line);
         const UBOOL IsInfo = Class->IsChildOf(ALevelInfo::StaticClass());
         const FString Name = Line.Get(TEXT("Name"));
-        if (IsInfo && bAddsToLevel)
+        if (IsInfo && AddsToLevel)
             return;
         if (Names.Find(Name))
             appThrowf(TEXT("there is a %s already"), *Name);
@@ -258,7 +258,7 @@ private:
 
     ULevel* Level;
     // whether the actors are added to an existing level; the text's LevelInfo is then ignored
-    const UBOOL bAddsToLevel;
+    const UBOOL AddsToLevel;
     TArray<FMapMistake>& Mistakes;
     INT Number = 0;
     std::optional<FMapLine> ActorLine; // the current actor's line; its polygons may follow

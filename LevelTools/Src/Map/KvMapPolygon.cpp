@@ -51,8 +51,8 @@ void FPolygonReader::Begin(const FMapLine& Head)
     Poly.Texture = FindTexture(Head.Get(TEXT("Texture")));
     if (const FString Item = Head.Get(TEXT("Item")); Item.Len())
         Poly.ItemName = FName(*Item);
-    bHasTexture = Head.Find(TEXT("TextureU")) != nullptr;
-    if (bHasTexture)
+    HasTexture = Head.Find(TEXT("TextureU")) != nullptr;
+    if (HasTexture)
     {
         Poly.Base = ReadVector(Head.GetNumbers(TEXT("Base")));
         Poly.TextureU = ReadVector(Head.GetNumbers(TEXT("TextureU")));
@@ -67,11 +67,11 @@ void FPolygonReader::Begin(const FMapLine& Head)
 
 void FPolygonReader::End()
 {
-    if (bIsSketch && (Poly.Fix() < 3 || Poly.CalcNormal(1)))
+    if (IsSketch && (Poly.Fix() < 3 || Poly.CalcNormal(1)))
         return;
     if (Poly.NumVertices < 3 || Poly.CalcNormal(1))
         appThrowf(TEXT("the polygon has no area"));
-    if (!bHasTexture && !bIsSketch)
+    if (!HasTexture && !IsSketch)
         AlignTexture(Poly, 0, 0);
     Polys.AddItem(Poly);
 }
@@ -83,18 +83,18 @@ UBOOL FPolygonReader::Read(const FString& Text, INT Number)
         Rest++;
     if (ParseCommand(&Rest, TEXT("BEGIN")) && ParseCommand(&Rest, TEXT("POLYGON")))
     {
-        bOpen = 1;
+        IsOpen = 1;
         Begin(FMapLine(Rest, Number));
     }
-    else if (bOpen && ParseCommand(&Rest, TEXT("VERTEX")))
+    else if (IsOpen && ParseCommand(&Rest, TEXT("VERTEX")))
     {
         if (Poly.NumVertices == FPoly::MAX_VERTICES)
             appThrowf(TEXT("a polygon has %i vertices at most"), FPoly::MAX_VERTICES);
         Poly.Vertex[Poly.NumVertices++] = ReadVector(ReadNumbers(Rest));
     }
-    else if (bOpen && ParseCommand(&Rest, TEXT("END")))
+    else if (IsOpen && ParseCommand(&Rest, TEXT("END")))
     {
-        bOpen = 0;
+        IsOpen = 0;
         End();
     }
     else
@@ -105,7 +105,7 @@ UBOOL FPolygonReader::Read(const FString& Text, INT Number)
 TArray<FPoly> FPolygonReader::Take()
 {
     TArray<FPoly> Result = std::exchange(Polys, {});
-    if (std::exchange(bOpen, 0))
+    if (std::exchange(IsOpen, 0))
         appThrowf(TEXT("a polygon has no end"));
     return Result;
 }

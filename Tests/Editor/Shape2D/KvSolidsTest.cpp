@@ -25,7 +25,7 @@ protected:
     static TArray<FPoly> Read(const FString& Text)
     {
         FPolygonReader Reader;
-        Reader.bIsSketch = 1;
+        Reader.IsSketch = 1;
         const TCHAR* Rest = *Text;
         FString Line;
         ParseLine(&Rest, Line, 1); // skips the first line, which holds the editor's command

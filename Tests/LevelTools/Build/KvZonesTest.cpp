@@ -216,7 +216,7 @@ TEST_F(FZonesTest, EdgesOfWindowPanesNeedntBeTransparent)
 TEST_F(FZonesTest, OpenSpaceHasAZoneInAnyCase)
 {
     FBuildOptions Options;
-    Options.bZones = 0;
+    Options.SeparatesZones = 0;
     UModel* Model = BuildCorridor(3, Options);
     EXPECT_EQ(Model->NumZones, 2);
     EXPECT_EQ(ZoneAt(Model, FVector(50, 0, 50)), 1);
