@@ -138,7 +138,7 @@ void WFrontEndGamePage::OnPageActivated()
 {
     Menu->SetText(GetPageText(TEXT("IDC_Title")));
     Menu->Instructions.SetText(GetPageText(TEXT("IDC_Instructions")));
-    Menu->bUseBackgroundColor = 0;
+    Menu->UsesBackgroundColor = 0;
     Menu->BackgroundColor = 0;
 }
 

@@ -36,7 +36,7 @@ WFrontEndPageConfig::WFrontEndPageConfig(WFrontEnd* InMenu)
 void WFrontEndPageConfig::OnPageActivated()
 {
     WFrontEndGamePage::OnPageActivated();
-    Menu->bUseBackgroundColor = 1;
+    Menu->UsesBackgroundColor = 1;
     Menu->BackgroundColor = 0x000B0309;
 }
 

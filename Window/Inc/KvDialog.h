@@ -98,7 +98,7 @@ public:
     virtual void LocalizeText();
 
     // Opens the dialog as a modeless window. EndDialog destroys the window; the object can open it again.
-    virtual void DoModeless(UBOOL bShow = 1, const FWindowTables* Module = FirstProgramTables);
+    virtual void DoModeless(UBOOL MustShow = 1, const FWindowTables* Module = FirstProgramTables);
     virtual void OnInitDialog() {} // called when the dialog's controls have been created
 
     // Moves the upper left corner to a position, adjusted so that the dialog is completely on the screen.
@@ -121,7 +121,7 @@ public:
     void OnCommand(INT Command) override;
     virtual void OnOk() { EndDialogTrue(); }
 
-    UBOOL HasEnded() const { return bEnded; }
+    UBOOL HasEnded() const { return IsOver; }
     UBOOL FocusFirstControl(); // focuses the first enabled control; returns 0 if there is none
 
 protected:
@@ -135,6 +135,6 @@ private:
     TArray<WControl*> ItemControls; // the dialog's controls, in the same order as Template->Items
     TArray<WControl*> OwnControls;  // controls that the dialog created itself
     INT Result = 0;
-    UBOOL bEnded = 0;
-    UBOOL bModeless = 0;
+    UBOOL IsOver = 0;
+    UBOOL IsModeless = 0;
 };

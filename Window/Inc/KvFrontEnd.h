@@ -42,9 +42,9 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // The dialog's background: a picture, or if it is empty, a colour. Without bUseBackgroundColor, the colour is black.
+    // The dialog's background: a picture, or if it is empty, a colour. Without UsesBackgroundColor, the colour is black.
     CBitmap Background;
-    UBOOL bUseBackgroundColor = 0;
+    UBOOL UsesBackgroundColor = 0;
     DWORD BackgroundColor = 0;
 
     void Advance(WFrontEndPage* Page); // pushes a new page; may be called before the dialog runs

@@ -11,7 +11,7 @@ class WINDOW_API WLog : public WWindow, public FOutputDevice
 public:
     WLog(const TCHAR* InLogFilename, FName InPersistentName, WWindow* InOwnerWindow = nullptr);
 
-    void OpenWindow(UBOOL bShow); // starts receiving the log's lines
+    void OpenWindow(UBOOL MustShow); // starts receiving the log's lines
     void SetExec(FExec* InExec) { Exec = InExec; }
 
     using WWindow::Serialize;
@@ -49,6 +49,6 @@ private:
     const FString LogFilename;
     FExec* Exec = nullptr;
     std::u16string PendingText; // lines of the log that the window doesn't show yet
-    UBOOL bPosted = 0;
+    UBOOL IsUpdatePosted = 0;
 };
 extern WINDOW_API WLog* GLogWindow;

@@ -21,7 +21,7 @@ public:
     FTreeItem* const Parent; // the parent row; null for the root row
     const FString Caption;
     TArray<FTreeItem*> Children;
-    UBOOL bFilled = 0; // whether the child rows have been created
+    UBOOL IsFilled = 0; // whether the child rows have been created
 
     void Expand(); // creates the child rows, if they don't exist yet
     void Empty();  // deletes the child rows
@@ -120,7 +120,7 @@ protected:
 private:
     UClass* GetBestClass() const; // returns the most derived class that all edited objects have in common
 
-    const UBOOL bByCategory;
+    const UBOOL IsByCategory;
     const FName Category;          // shows only properties of this category, or all if None
     TArray<UObject*> ShownObjects; // objects for which the rows were made; may be outdated until a refresh
 };

@@ -134,7 +134,7 @@ public:
     FName PersistentName; // name of the window, and of the settings section that stores its position
     WWindow* OwnerWindow;
     FWindowHandle hWnd = 0; // handle of the native window; 0 if there is none
-    UBOOL bShow = 0;        // whether the program has shown the window
+    UBOOL IsShown = 0;      // whether the program has shown the window
     FNotifyHook* NotifyHook = nullptr;
 
     virtual void Serialize(FArchive& Ar); // reports referenced objects and names to the garbage collector
@@ -247,7 +247,7 @@ protected:
     virtual void* CreateNative(void* Parent, DWORD Style);
 
     // For windows without an owner: PumpMessages deletes the object when its native window is destroyed.
-    UBOOL bAutoDelete = 0;
+    UBOOL IsAutoDeleted = 0;
 
 private:
     friend struct FNative;
@@ -255,5 +255,5 @@ private:
     void* Native = nullptr; // the toolkit's QWidget
     std::unique_ptr<FMenu> Menu;
     std::shared_ptr<struct FTopLevelState> TopLevelState; // position and style before SetParent
-    UBOOL bDestroying = 0;
+    UBOOL IsBeingDestroyed = 0;
 };

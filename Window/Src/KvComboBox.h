@@ -17,7 +17,7 @@ public:
         connect(this, &QComboBox::activated, this,
                 [this]
                 {
-                    if (bPicking)
+                    if (IsPicking)
                         OnPick();
                 });
     }
@@ -28,11 +28,11 @@ protected:
     void hidePopup() override
     {
         // If the user has picked a row in the open list, the toolkit closes the list and then reports the
-        // row. bPicking marks this report as the user's choice.
-        bPicking = 1;
+        // row. IsPicking marks this report as the user's choice.
+        IsPicking = 1;
         QComboBox::hidePopup();
         QMetaObject::invokeMethod(
-            this, [this] { bPicking = 0; }, Qt::QueuedConnection);
+            this, [this] { IsPicking = 0; }, Qt::QueuedConnection);
     }
     void wheelEvent(QWheelEvent* Event) override { Event->ignore(); }
     void keyPressEvent(QKeyEvent* Event) override
@@ -72,5 +72,5 @@ private:
             setCurrentIndex(Row);
     }
 
-    UBOOL bPicking = 0;
+    UBOOL IsPicking = 0;
 };

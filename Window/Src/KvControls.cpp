@@ -91,21 +91,21 @@ void WButton::NotifyOwner()
 class FNativeButton : public QPushButton
 {
 public:
-    FNativeButton(QWidget* Parent, bool InDefault) : QPushButton(Parent), bDefault(InDefault)
+    FNativeButton(QWidget* Parent, bool InDefault) : QPushButton(Parent), IsDefault(InDefault)
     {
         setAutoDefault(true);
-        setDefault(bDefault);
+        setDefault(IsDefault);
     }
 
 protected:
     void focusOutEvent(QFocusEvent* Event) override
     {
         QPushButton::focusOutEvent(Event);
-        setDefault(bDefault);
+        setDefault(IsDefault);
     }
 
 private:
-    const bool bDefault;
+    const bool IsDefault;
 };
 
 void* WButton::CreateNative(void* Parent, DWORD Style)

@@ -43,7 +43,7 @@ void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle
     Template = FindTableEntry(Module, &FWindowTables::Dialogs, TemplateId);
     if (!Template)
         GError->Logf(TEXT("There is no dialog %i"), TemplateId);
-    bEnded = bModeless = 0;
+    IsOver = IsModeless = 0;
     PerformCreateWindowEx(Template->Caption, Style, WINDOW_DefaultPosition, WINDOW_DefaultPosition, 0, 0,
                           Parent);
     QWidget* Widget = FNative::Get(*this);
@@ -129,30 +129,30 @@ INT WDialog::DoModal(const FWindowTables* Module)
     OpenDialog(Module, 0, OwnerWindow ? OwnerWindow->hWnd : 0);
     const FWindowHandle Handle = hWnd;
     FNative::Get(*this)->setWindowModality(Qt::ApplicationModal);
-    if (!bEnded)
+    if (!IsOver)
         Show(1);
-    PumpMessagesUntil([&] { return !Find(Handle) || bEnded; });
+    PumpMessagesUntil([&] { return !Find(Handle) || IsOver; });
     if (!Find(Handle))
         return 0;
     MaybeDestroy();
-    return bEnded ? Result : 0;
+    return IsOver ? Result : 0;
     unguard;
 }
 
-void WDialog::DoModeless(UBOOL bShow, const FWindowTables* Module)
+void WDialog::DoModeless(UBOOL MustShow, const FWindowTables* Module)
 {
     guard(WDialog::DoModeless);
     OpenDialog(Module, 0, OwnerWindow ? OwnerWindow->hWnd : 0);
-    bModeless = 1;
-    Show(bShow);
+    IsModeless = 1;
+    Show(MustShow);
     unguard;
 }
 
 void WDialog::EndDialog(INT InResult)
 {
     Result = InResult;
-    bEnded = 1;
-    if (bModeless)
+    IsOver = 1;
+    if (IsModeless)
         MaybeDestroy();
 }
 

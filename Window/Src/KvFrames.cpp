@@ -30,9 +30,9 @@ QWidget* TNativeFrame<TBase>::GetInner()
 template<class TBase>
 bool TNativeFrame<TBase>::event(QEvent* Event)
 {
-    const UBOOL bActivation =
+    const UBOOL IsActivation =
         Event->type() == QEvent::WindowActivate || Event->type() == QEvent::WindowDeactivate;
-    if (!bActivation || this->isWindow())
+    if (!IsActivation || this->isWindow())
         return TBase::event(Event);
     const QPointer<QWidget> Focused = this->window()->focusWidget();
     const bool Result = TBase::event(Event);

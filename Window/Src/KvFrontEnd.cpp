@@ -132,7 +132,7 @@ void WFrontEndDialog::OnInitDialog()
 void WFrontEndDialog::OnPaint()
 {
     FPainter Painter(*this);
-    Painter.Fill(GetClientRect(), bUseBackgroundColor ? BackgroundColor : 0);
+    Painter.Fill(GetClientRect(), UsesBackgroundColor ? BackgroundColor : 0);
     Painter.DrawBitmap(GetClientRect(), Background);
 }
 
@@ -195,7 +195,7 @@ void WFrontEndDialog::OnBack()
         return EndDialogFalse();
     WFrontEndPage* Page = Pages.back().release();
     Pages.pop_back();
-    Page->bAutoDelete = 1;
+    Page->IsAutoDeleted = 1;
     Page->MaybeDestroy();
     Pages.back()->Show(1);
     RefreshPage();

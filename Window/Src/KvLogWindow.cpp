@@ -55,7 +55,7 @@ void* WLog::CreateNative(void* Parent, DWORD Style)
     return new FNativeLog(static_cast<QWidget*>(Parent), Style);
 }
 
-void WLog::OpenWindow(UBOOL bShow)
+void WLog::OpenWindow(UBOOL MustShow)
 {
     guard(WLog::OpenWindow);
     PerformCreateWindowEx(appPackage(), 0, WINDOW_DefaultPosition, WINDOW_DefaultPosition, 640, 400,
@@ -63,7 +63,7 @@ void WLog::OpenWindow(UBOOL bShow)
     LoadPlacement();
     ReadLogFile();
     GLogHook = this;
-    Show(bShow);
+    Show(MustShow);
     unguard;
 }
 
@@ -107,7 +107,7 @@ void WLog::Serialize(const TCHAR* Text, EName Event)
     PendingText.append(FName::SafeString(Event)).append(TEXT(": ")).append(Text).append(TEXT("\n"));
     if (PendingText.size() > MaxPending)
         PendingText.erase(0, PendingText.find(TCHAR('\n'), MaxPending / 2) + 1);
-    if (bShow && !std::exchange(bPosted, 1))
+    if (IsShown && !std::exchange(IsUpdatePosted, 1))
         PostCommand(hWnd, LOG_ShowLines);
 }
 
@@ -122,7 +122,7 @@ void WLog::OnShowWindow(UBOOL Show)
 
 void WLog::ShowLines()
 {
-    bPosted = 0;
+    IsUpdatePosted = 0;
     if (PendingText.empty())
         return;
     PendingText.pop_back(); // drops the last line end, because the text field adds one

@@ -23,7 +23,7 @@ struct FWindowMessage
     ~FWindowMessage() { Current = Outer; }
 
     INT Value;
-    UBOOL bHandled = 1;
+    UBOOL IsHandled = 1;
     FWindowMessage* Outer;
 
     static inline FWindowMessage* Current = nullptr;
@@ -32,7 +32,7 @@ struct FWindowMessage
 void WWindow::CallDefaultProc()
 {
     if (FWindowMessage::Current)
-        FWindowMessage::Current->bHandled = 0;
+        FWindowMessage::Current->IsHandled = 0;
 }
 
 INT WWindow::GetCommandValue()
@@ -53,7 +53,7 @@ UBOOL FNative::CallHandler(WWindow& Window, INT Value, const FHandler& Handler)
             throw;
         Window.CallDefaultProc();
     }
-    return Message.bHandled;
+    return Message.IsHandled;
 }
 
 UBOOL FNative::IsHandlerRunning()

@@ -145,7 +145,7 @@ private:
 
     std::map<DWORD, INT> KeysDown;          // pressed keys by scan code
     const struct FAccent* Accent = nullptr; // the accent of a dead key, for the next letter
-    UBOOL bCaptured = 0;
+    UBOOL HasCapture = 0;
     QPoint MousePosition, PositionBeforeCapture;
     // The mouse wheel's movement since its last full notch. It is added to the next movement, because
     // touchpads report fractions of a notch.

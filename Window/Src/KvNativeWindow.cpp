@@ -214,7 +214,7 @@ void FNativeWindow::wheelEvent(QWheelEvent* Event)
 
 void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
 {
-    if (bCaptured)
+    if (HasCapture)
         return HandleCapturedMove();
     const QPoint Point = Event->position().toPoint();
     FNative::Dispatch(this, Event->type(),
@@ -249,9 +249,9 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
     // full-screen window is an exception: it has no border, and the mouse may be outside only because the
     // window is still growing.
     const QPoint Point = QCursor::pos();
-    if (Capture == bCaptured || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Point))))
+    if (Capture == HasCapture || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Point))))
         return;
-    bCaptured = Capture;
+    HasCapture = Capture;
     if (!Capture)
     {
         releaseMouse();

@@ -364,7 +364,7 @@ void WProperties::OpenWindow(FWindowHandle ParentWindow)
     PerformCreateWindowEx(*Title, WS_Tool, WINDOW_DefaultPosition, WINDOW_DefaultPosition, 400, 500,
                           ParentWindow);
     LoadPlacement();
-    bAutoDelete = 1;
+    IsAutoDeleted = 1;
     ForceRefresh();
     unguard;
 }
@@ -390,7 +390,7 @@ void WProperties::Serialize(FArchive& Ar)
 void WProperties::OnDestroy()
 {
     SendToControl();
-    if (bAutoDelete)
+    if (IsAutoDeleted)
         SavePlacement();
 }
 

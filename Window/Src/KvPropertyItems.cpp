@@ -21,7 +21,7 @@ FTreeItem::~FTreeItem()
 
 void FTreeItem::Expand()
 {
-    if (!std::exchange(bFilled, 1))
+    if (!std::exchange(IsFilled, 1))
         Fill();
 }
 
@@ -29,7 +29,7 @@ void FTreeItem::Empty()
 {
     while (Children.Num())
         delete Children.Pop();
-    bFilled = 0;
+    IsFilled = 0;
 }
 
 FString FTreeItem::GetPath() const
@@ -282,7 +282,7 @@ void FPropertyItem::Serialize(FArchive& Ar)
 FObjectsItem::FObjectsItem(WProperties* InWindow, FTreeItem* InParent, const TCHAR* InCaption,
                            UBOOL InByCategory, FName InCategory)
     : FTreeItem(InWindow, InParent, InCaption)
-    , bByCategory(InByCategory)
+    , IsByCategory(InByCategory)
     , Category(InCategory)
 {
 }
@@ -350,7 +350,7 @@ void FObjectsItem::Fill()
 {
     ShownObjects = _Objects;
     UClass* Class = GetBestClass();
-    if (!bByCategory || Category != NAME_None)
+    if (!IsByCategory || Category != NAME_None)
         return AddProperties(Class, Category != NAME_None ? &Category : nullptr);
     TArray<FName> Categories;
     for (TFieldCursor<UProperty> It(Class); It; ++It)

@@ -21,7 +21,7 @@ class FEventGate : public QObject
 public:
     using QObject::QObject;
 
-    UBOOL bClosed = 0;
+    UBOOL IsClosed = 0;
     // pointer position of the last event, which can lag behind the real one
     QPoint MousePosition = QCursor::pos();
 
@@ -37,9 +37,9 @@ protected:
     {
         if (Event->type() >= QEvent::MouseButtonPress && Event->type() <= QEvent::MouseMove)
             MousePosition = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
-        if ((bClosed && IsRepeated(*Event)) || IsReleaseOfDropped(*Event))
+        if ((IsClosed && IsRepeated(*Event)) || IsReleaseOfDropped(*Event))
             return true;
-        if (!bClosed)
+        if (!IsClosed)
             return Event->type() == QEvent::KeyPress &&
                    HandleUndoKey(Target, static_cast<QKeyEvent&>(*Event));
         switch (Event->type())
@@ -100,7 +100,7 @@ private:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
         case QEvent::KeyPress:
-            bClosed ? void(Dropped.insert(GetButton(Event))) : void(Dropped.erase(GetButton(Event)));
+            IsClosed ? void(Dropped.insert(GetButton(Event))) : void(Dropped.erase(GetButton(Event)));
             return false;
         case QEvent::MouseButtonRelease:
         case QEvent::KeyRelease: return Dropped.erase(GetButton(Event)) > 0;
@@ -186,12 +186,12 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
 {
     guard(MessagePump);
     FEventGate& Gate = GetGate();
-    if (Gate.bClosed && !PaintOnly)
+    if (Gate.IsClosed && !PaintOnly)
         // Until now, a long operation has only painted windows. Before normal input is handled again, this
         // call discards the keys and clicks that have arrived since the last painting. The user pressed them
         // while the program was busy.
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
-    Gate.bClosed = PaintOnly;
+    Gate.IsClosed = PaintOnly;
     if (!PaintOnly && (!PumpDepth || PumpDepth < LongOperationDepth))
         // Delivers the events that were postponed during a long operation, but only if the operation has
         // ended. While the operation is running, it can show a message box, which also calls this function.

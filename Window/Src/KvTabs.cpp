@@ -90,9 +90,9 @@ protected:
     bool eventFilter(QObject* Target, QEvent* Event) override
     {
         const QToolButton* Button = static_cast<QToolButton*>(Target);
-        const UBOOL bPress =
+        const UBOOL IsPress =
             Event->type() == QEvent::MouseButtonPress || Event->type() == QEvent::MouseButtonDblClick;
-        if (!bPress || !Button->menu())
+        if (!IsPress || !Button->menu())
             return false;
         if (static_cast<QMouseEvent*>(Event)->button() == Qt::LeftButton)
             Button->menu()->popup(Button->mapToGlobal(Button->rect().bottomLeft()));

@@ -87,14 +87,14 @@ public:
         verticalScrollBar()->setValue(State.Scroll);
     }
 
-    UBOOL bWasSelected = 0; // the last clicked item was selected before the click
+    UBOOL WasSelected = 0; // the last clicked item was selected before the click
 
 protected:
     // Makes the clicked item the current one, and reports a right click when the button is released.
     void mousePressEvent(QMouseEvent* Event) override
     {
         const QTreeWidgetItem* Item = itemAt(Event->position().toPoint());
-        bWasSelected = Item && Item->isSelected();
+        WasSelected = Item && Item->isSelected();
         QTreeWidget::mousePressEvent(Event);
         QTreeWidgetItem* ClickedItem = itemAt(Event->position().toPoint());
         if (Event->button() == Qt::RightButton && ClickedItem)
@@ -153,7 +153,7 @@ void* WTreeView::CreateNative(void* Parent, DWORD Style)
     QObject::connect(Tree, &QTreeWidget::itemPressed, Tree,
                      [Tree]
                      {
-                         if (Tree->bWasSelected)
+                         if (Tree->WasSelected)
                              Q_EMIT Tree->itemSelectionChanged();
                      });
     Connect(Tree, &QTreeWidget::itemDoubleClicked, &WTreeView::DoubleClickDelegate);

@@ -125,7 +125,7 @@ void WWindow::MaybeDestroy()
     const FWindowHandle Handle = hWnd;
     QWidget* Widget = FNative::Get(*this);
     QWidget* Frame = FNative::GetFrame(*this);
-    if (!std::exchange(bDestroying, 1))
+    if (!std::exchange(IsBeingDestroyed, 1))
     {
         FNative::Dispatch(Widget, QEvent::Close, [](WWindow& Window) { Window.OnDestroy(); });
         while (WWindow* Inner = Find(Handle) ? FNative::FindChildWindow(Widget) : nullptr)
@@ -133,8 +133,8 @@ void WWindow::MaybeDestroy()
         if (!Find(Handle))
             return; // a handler has deleted this window object
     }
-    bDestroying = 0;
-    bShow = 0;
+    IsBeingDestroyed = 0;
+    IsShown = 0;
     hWnd = 0;
     Native = nullptr;
     FNative::RemoveFromList(_Windows, this);
@@ -144,7 +144,7 @@ void WWindow::MaybeDestroy()
         if (FNativeWindow* Inner = dynamic_cast<FNativeWindow*>(Widget))
             Inner->Detach();
     FNative::Discard(Frame);
-    if (bAutoDelete)
+    if (IsAutoDeleted)
         DestroyedWindows.AddItem(this);
     if (NotifyHook)
         NotifyHook->NotifyDestroy(this);
@@ -201,9 +201,9 @@ void WWindow::Show(UBOOL Show)
     QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget)
         return;
-    if (bShow != Show)
+    if (IsShown != Show)
     {
-        bShow = Show;
+        IsShown = Show;
         OnShowWindow(Show);
     }
     if (Show)

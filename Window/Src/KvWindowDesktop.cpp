@@ -18,21 +18,21 @@ public:
 };
 static FWindowDesktop WindowDesktop;
 
-// A message box. If bMustAnswer is set, only its buttons can close it.
+// A message box. If MustAnswer is set, only its buttons can close it.
 class FNativeMessageBox : public QMessageBox
 {
 public:
     using QMessageBox::QMessageBox;
-    UBOOL bMustAnswer = 0;
+    UBOOL MustAnswer = 0;
 
 protected:
     void closeEvent(QCloseEvent* Event) override
     {
-        bMustAnswer ? Event->ignore() : QMessageBox::closeEvent(Event);
+        MustAnswer ? Event->ignore() : QMessageBox::closeEvent(Event);
     }
     void keyPressEvent(QKeyEvent* Event) override
     {
-        if (!bMustAnswer || Event->key() != Qt::Key_Escape)
+        if (!MustAnswer || Event->key() != Qt::Key_Escape)
             QMessageBox::keyPressEvent(Event);
     }
 };
@@ -66,7 +66,7 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
                           FNative::GetActiveWindow());
     if (Kind == MESSAGEBOX_NoYes)
         Box.setDefaultButton(QMessageBox::No);
-    Box.bMustAnswer = Kind == MESSAGEBOX_MustAnswer;
+    Box.MustAnswer = Kind == MESSAGEBOX_MustAnswer;
     Box.setTextFormat(Qt::PlainText);
     Box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     FNative::RunMessage(Box);

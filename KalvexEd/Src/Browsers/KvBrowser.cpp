@@ -68,7 +68,7 @@ void WBrowser::OnDestroy()
         PackageMRU.WriteINI();
     if (IsMinimized() || IsMaximized())
         return;
-    GConfig->SetInt(Kind.Name, TEXT("Active"), bShow, GetEditorIni());
+    GConfig->SetInt(Kind.Name, TEXT("Active"), IsShown, GetEditorIni());
     SavePlacement(GetEditorIni());
     if (!bDocked)
         return;

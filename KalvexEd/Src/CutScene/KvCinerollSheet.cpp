@@ -276,7 +276,7 @@ public:
 
     void ShowActorProperties() override
     {
-        if (bShow)
+        if (IsShown)
             DockProperties();
     }
 

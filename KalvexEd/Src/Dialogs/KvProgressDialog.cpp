@@ -51,7 +51,7 @@ public:
         ShownText = Text;
         GetControl(ID_Text)->SetText(Text);
         GetItem<WProgressBar>(ID_Bar).SetPos(Percent);
-        if (!bShow)
+        if (!IsShown)
             WDialog::Show(1);
         PumpPainting();
         LastPaint = appSeconds();
@@ -63,7 +63,7 @@ public:
         if (IsLong() && !std::uncaught_exceptions())
             PumpPainting();
         bWorking = 0;
-        if (bShow)
+        if (IsShown)
             WDialog::Show(0);
     }
 

@@ -104,7 +104,7 @@ static void OnModeChange(INT)
     if (bCutScene)
         GCinerollSheet->RefreshPages();
     // Only a change of the mode shows windows, because this takes the keyboard from the view.
-    if (bCutScene == GCinerollSheet->bShow)
+    if (bCutScene == GCinerollSheet->IsShown)
         return;
     if (bCutScene)
         GCinerollSheet->OpenProperties();

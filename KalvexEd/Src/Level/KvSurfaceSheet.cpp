@@ -294,12 +294,12 @@ public:
 
     void RefreshFlagsPage() override
     {
-        if (bShow && GEditor && GEditor->EditLevel)
+        if (IsShown && GEditor && GEditor->EditLevel)
             FlagsPage.Refresh();
     }
     void RefreshStats() override
     {
-        if (!bShow || !GEditor || !GEditor->EditLevel)
+        if (!IsShown || !GEditor || !GEditor->EditLevel)
             return;
         StatsPage.Refresh();
         RefreshCaption();

@@ -83,8 +83,8 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
                     EXPECT_EQ(GEditor->CurrentTexture, FindObject<UTexture>(ANY_OUTER, TEXT("Stone")));
                     EXPECT_TRUE(GEditor->CurrentTexture);
                     for (const WBrowser* Browser : GBrowsers)
-                        EXPECT_FALSE(Browser && Browser->bShow);
-                    EXPECT_FALSE(GBrowserMaster->bShow || GLogWindow->bShow);
+                        EXPECT_FALSE(Browser && Browser->IsShown);
+                    EXPECT_FALSE(GBrowserMaster->IsShown || GLogWindow->IsShown);
                     EXPECT_EQ(GEditorFrame->GetText(), TEXT("Kalvex Editor"));
 
                     FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(Name, "Save"); });

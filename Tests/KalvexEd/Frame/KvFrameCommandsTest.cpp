@@ -36,7 +36,7 @@ std::set<INT> FindCommands()
     {
         for (const FMenuTemplate& Menu : Tables->Menus)
             for (const FMenuRow& Row : Menu.Rows)
-                if (Menu.Id <= LastMenu && Row.Id > 0 && Row.bEnabled)
+                if (Menu.Id <= LastMenu && Row.Id > 0 && Row.IsEnabled)
                     Commands.insert(Row.Id);
         for (const FAccelerator& Accelerator : Tables->Accelerators)
             Commands.insert(Accelerator.Command);

@@ -56,7 +56,7 @@ TEST_F(FEditorWindowsTest, OneFlagChangesAndTheOthersStay)
             EXPECT_THAT(GetFlags(3), ElementsAre(2, 0, 0));
 
             Sheet.Key("Escape");
-            EXPECT_FALSE(GSurfaceSheet->bShow);
+            EXPECT_FALSE(GSurfaceSheet->IsShown);
             EXPECT_THAT(GetFlags(3), ElementsAre(2, 0, 0));
         });
 }

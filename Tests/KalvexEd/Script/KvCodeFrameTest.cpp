@@ -164,7 +164,7 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             FUser::Key("Ctrl+Home");
             ExpectMessage("Text not found", [&] { Dialog.Press(ID_Find); });
             Dialog.Press(ID_CloseDialog);
-            EXPECT_FALSE(GCodeFrame->FindReplaceDlg.bShow);
+            EXPECT_FALSE(GCodeFrame->FindReplaceDlg.IsShown);
             Editor.PressTool(CMD_ScriptFindPrevious);
             EXPECT_EQ(GetCaret(), 10);
             ExpectMessage("Beginning of text", [&] { Editor.PressTool(CMD_ScriptFindPrevious); });
