@@ -10,7 +10,7 @@ EDITOR_API TArray<AActor*> FindActors(ULevel* Level, const FString& Name, const 
 
 // Changes the brightness of the selected lights by an amount, or by a percentage of their brightness.
 // Negative values darken them. Returns 0 if no light is selected.
-EDITOR_API UBOOL ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent);
+EDITOR_API UBOOL ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL IsPercent);
 
 // Replaces a texture on all surfaces, and on the polygons of all brushes, from which builds make the
 // surfaces. Null means no texture.

@@ -26,7 +26,7 @@ struct EDITOR_API FShapeVertex : FVector
     FShapeVertex& operator=(const FShapeVertex& Other); // copies a vertex, except its drag position
     FShapeVertex& operator=(const FVector& Point);      // copies the position; the vertex keeps other data
 
-    void Select(UBOOL bSelect);
+    void Select(UBOOL MustSelect);
     void Drag(FLOAT X, FLOAT Y); // adds X and Y to the drag position, and snaps the result to the grid
 
     FLOAT DragX = 0, DragY = 0;
@@ -95,7 +95,7 @@ private:
     struct FTessEdge
     {
         INT V0, V1;
-        UBOOL bHasLeftTriangle = 0; // whether the triangle on the edge's left side exists already
+        UBOOL HasLeftTriangle = 0; // whether the triangle on the edge's left side exists already
     };
     struct FTreeNode
     {
@@ -171,7 +171,7 @@ public:
 
     // Functions for selecting points. X and Y are pixels from the centre of the view, with Y pointing down.
     // Zoom is pixels per unit of the drawing.
-    UBOOL ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection);
+    UBOOL ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL IsTestOnly, UBOOL KeepsSelection);
     void DeselectAllVerts();
     void BeginDrag();                    // sets each point's drag position to its current position
     void DragSelected(FLOAT X, FLOAT Y); // moves the selected points; X and Y are in units of the drawing
@@ -182,11 +182,11 @@ public:
     void SplitSides();
     void Delete();
     void RotateShape(INT Degrees);
-    void Flip(UBOOL bHorizontal);
+    void Flip(UBOOL IsHorizontal);
     void ScaleShapes(FLOAT Factor);
     void ChangeSegmentTypes(INT Type);
     void SetSegmentDetail(INT Detail);
-    void ComputeHandlePositions(UBOOL bAll);
+    void ComputeHandlePositions(UBOOL IncludesSelected);
 
     // Functions that save and load shape files. They return null, or the reason for a failure. A failure
     // changes nothing.

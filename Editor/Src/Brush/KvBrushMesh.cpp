@@ -71,15 +71,15 @@ TArray<FPoly> FBrushMesh::Move(const std::vector<FVector>& NewCorners) const
     TArray<FPoly> Result;
     for (const FFace& Face : Faces)
     {
-        UBOOL bMoved = 0;
+        UBOOL HasFaceMoved = 0;
         FFaceCutter Cutter(Face.Poly, Result);
         for (const INT iCorner : Face.Corners)
         {
-            const UBOOL bThis = !(NewCorners[iCorner] == Corners[iCorner]);
-            Cutter.AddCorner(NewCorners[iCorner], bThis);
-            bMoved |= bThis;
+            const UBOOL HasCornerMoved = !(NewCorners[iCorner] == Corners[iCorner]);
+            Cutter.AddCorner(NewCorners[iCorner], HasCornerMoved);
+            HasFaceMoved |= HasCornerMoved;
         }
-        if (bMoved)
+        if (HasFaceMoved)
             Cutter.Cut();
         else
             Result.AddItem(Face.Poly);

@@ -27,12 +27,12 @@ static UBOOL IsSame(const FVector& A, const FVector& B)
     return (A - B).SizeSquared() < 0.0001f;
 }
 
-void FFaceCutter::AddCorner(const FVector& Point, UBOOL bMoved)
+void FFaceCutter::AddCorner(const FVector& Point, UBOOL HasMoved)
 {
     if (!Ring.empty() && IsSame(Ring.back().Location, Point))
-        Ring.back().bMoved |= bMoved;
+        Ring.back().HasMoved |= HasMoved;
     else
-        Ring.push_back({Point, bMoved});
+        Ring.push_back({Point, HasMoved});
 }
 
 void FFaceCutter::Cut()
@@ -97,15 +97,15 @@ size_t FFaceCutter::FindEar() const
     {
         const FVector &A = At(i + Ring.size() - 1), &B = At(i), &C = At(i + 1);
         const FLOAT Area = GetArea(A, B, C);
-        UBOOL bFree = Area > 0;
+        UBOOL IsFree = Area > 0;
         for (const FCorner& Corner : Ring)
         {
             const FVector& P = Corner.Location;
             if (!IsSame(P, A) && !IsSame(P, B) && !IsSame(P, C))
-                bFree &= GetArea(A, B, P) < 0 || GetArea(B, C, P) < 0 || GetArea(C, A, P) < 0;
+                IsFree &= GetArea(A, B, P) < 0 || GetArea(B, C, P) < 0 || GetArea(C, A, P) < 0;
         }
         const FLOAT Longest = Max((B - A).SizeSquared(), Max((C - B).SizeSquared(), (A - C).SizeSquared()));
-        const FLOAT Score = Area / Longest + (bFree ? 10 : 0) + (bFree && Ring[i].bMoved ? 10 : 0);
+        const FLOAT Score = Area / Longest + (IsFree ? 10 : 0) + (IsFree && Ring[i].HasMoved ? 10 : 0);
         if (Score > BestScore)
         {
             BestScore = Score;

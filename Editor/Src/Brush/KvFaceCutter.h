@@ -11,17 +11,17 @@ class FFaceCutter
 public:
     FFaceCutter(const FPoly& InTemplate, TArray<FPoly>& InResult) : Template(InTemplate), Result(InResult) {}
 
-    // Adds a corner to the face. bMoved means that the user has moved this corner, so the face may not be
+    // Adds a corner to the face. HasMoved means that the user has moved this corner, so the face may not be
     // flat any more. Cut first cuts off triangles at such corners, because the rest of the face may then
     // still be flat and need no more cuts.
-    void AddCorner(const FVector& Point, UBOOL bMoved = 0);
+    void AddCorner(const FVector& Point, UBOOL HasMoved = 0);
     void Cut(); // cuts the face into polygons; makes none if it has no area
 
 private:
     struct FCorner
     {
         FVector Location;
-        UBOOL bMoved;
+        UBOOL HasMoved;
     };
     const FVector& At(size_t i) const { return Ring[i % Ring.size()].Location; }
     FLOAT GetArea(const FVector& A, const FVector& B, const FVector& C) const;

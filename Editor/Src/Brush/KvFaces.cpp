@@ -131,9 +131,9 @@ void MergeFaces(TArray<FPoly>& Polys)
     { return FBox(Poly.Vertex, Poly.NumVertices).ExpandBy(Tolerance); };
     for (const FPoly& Poly : Polys)
         Boxes.AddItem(GetBox(Poly));
-    for (UBOOL bMore = 1; bMore;)
+    for (UBOOL HasMerged = 1; HasMerged;)
     {
-        bMore = 0;
+        HasMerged = 0;
         // Joins neighbours in the array first: a BSP tree has split these last. In another order, a convex face could
         // remain in pieces of which no two make a convex polygon.
         for (INT i = 1; i < Polys.Num(); i++)
@@ -144,7 +144,7 @@ void MergeFaces(TArray<FPoly>& Polys)
                     Boxes.Remove(j);
                     i--;
                     Boxes(i) = GetBox(Polys(i));
-                    bMore = 1;
+                    HasMerged = 1;
                 }
     }
     unguard;

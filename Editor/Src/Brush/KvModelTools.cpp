@@ -6,15 +6,15 @@
 #include "KvFaces.h"
 
 // Replaces the faces of a brush by those that ChangePolys makes of them. If their number stays the same, does
-// so only if bAlways is set.
+// so only if AlwaysReplaces is set.
 static void ChangeFaces(UEditorEngine& Editor, ABrush* Brush, const TCHAR* Change,
-                        void (*ChangePolys)(TArray<FPoly>& Polys), UBOOL bAlways = 0)
+                        void (*ChangePolys)(TArray<FPoly>& Polys), UBOOL AlwaysReplaces = 0)
 {
     if (!Brush->Brush || !Brush->Brush->Polys)
         return;
     TArray<FPoly> Polys = Brush->Brush->Polys->PolyArray;
     ChangePolys(Polys);
-    if (!bAlways && Polys.Num() == Brush->Brush->Polys->PolyArray.Num())
+    if (!AlwaysReplaces && Polys.Num() == Brush->Brush->Polys->PolyArray.Num())
         return;
     FUndoStep Step(Editor.UndoTracker, Change);
     SetShape(Brush, Polys);

@@ -33,10 +33,10 @@ static void ShowClassProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutp
 static void CheckClassName(const FString& Name)
 {
     constexpr INT MaxLength = 63;
-    UBOOL bIsWord = Name && !appIsDigit(**Name) && Name.Len() <= MaxLength;
+    UBOOL IsWord = Name && !appIsDigit(**Name) && Name.Len() <= MaxLength;
     for (const TCHAR* c = *Name; *c; c++)
-        bIsWord = bIsWord && (appIsAlnum(*c) || *c == '_');
-    if (!bIsWord)
+        IsWord = IsWord && (appIsAlnum(*c) || *c == '_');
+    if (!IsWord)
         appThrowf(TEXT("The name of a class is a word of at most %i letters, not %s"), MaxLength,
                   *Name.Left(100));
     if (const UClass* Known = FindClass(*Name))

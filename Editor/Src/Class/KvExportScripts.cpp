@@ -114,30 +114,30 @@ static void RetireOldTexts(const FScripts& Scripts, UPackage* Package)
     {
         const FString ClassName = GetPackageName(*Name), File = Folder * Name;
         const UClass* Class = FindObject<UClass>(Package, *ClassName);
-        const UBOOL bNew = IsUncompiled(File, Package) &&
-                           !Scripts.HadClass(FString(Package->GetName()) + TEXT(".") + ClassName);
-        if (!(Class && Class->ScriptText) && !bNew)
+        const UBOOL IsNew = IsUncompiled(File, Package) &&
+                            !Scripts.HadClass(FString(Package->GetName()) + TEXT(".") + ClassName);
+        if (!(Class && Class->ScriptText) && !IsNew)
             Retire(File, TEXT("belongs to no class"));
     }
 }
 
 static void ExportScripts(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const UBOOL bAll = ParseCommand(&Parms, TEXT("ALL"));
+    const UBOOL ExportsAll = ParseCommand(&Parms, TEXT("ALL"));
     Editor.Windows->FinishTyping();
-    if (bAll)
+    if (ExportsAll)
         Editor.Packages->LoadAll(); // maps load only those classes of a package that they use
     INT Count = 0;
     TArray<UPackage*> Packages;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It);
-            Class->ScriptText && (bAll || Editor.Scripts->DiffersFromFile(Class)))
+            Class->ScriptText && (ExportsAll || Editor.Scripts->DiffersFromFile(Class)))
         {
             Export(Class);
             Packages.AddUnique(Class->GetOuterUPackage());
             Count++;
         }
-    if (bAll)
+    if (ExportsAll)
         for (UPackage* Package : Packages)
             RetireOldTexts(*Editor.Scripts, Package);
     Ar.Logf(TEXT("%i classes are written to ..\\Script"), Count);

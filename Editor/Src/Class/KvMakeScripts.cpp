@@ -34,7 +34,7 @@ struct FOutcome
     TArray<FCompilerMessage> Messages;
     UClass* Class = nullptr; // compiled class whose old version can't be replaced; null: there is none
     FString Reason;          // why Class can't be replaced
-    UBOOL bIsObject = 0;     // an object prevents it, which may be in the level
+    UBOOL IsObject = 0;      // an object prevents it, which may be in the level
 };
 
 // An actor of the level, and the native class that it must keep. Otherwise, the level could be saved but not
@@ -88,7 +88,7 @@ static FOutcome Compile(const TArray<UPackage*>& Packages, const ULevel* Level)
         if (It->GetClass()->ClassFlags & CLASS_Abstract)
         {
             Outcome.Class = It->GetClass();
-            Outcome.bIsObject = 1;
+            Outcome.IsObject = 1;
             return Outcome;
         }
     const FClassSwap::FConflict Conflict = Swap.FindConflict();
@@ -98,9 +98,9 @@ static FOutcome Compile(const TArray<UPackage*>& Packages, const ULevel* Level)
         return Outcome;
     }
     Outcome.Class = Conflict.Class;
-    Outcome.bIsObject = !Conflict.Object->IsA(UField::StaticClass());
-    Outcome.Reason = FString::Printf(Outcome.bIsObject ? TEXT("its variables can't change while there is %s")
-                                                       : TEXT("what is missing now is needed by %s"),
+    Outcome.IsObject = !Conflict.Object->IsA(UField::StaticClass());
+    Outcome.Reason = FString::Printf(Outcome.IsObject ? TEXT("its variables can't change while there is %s")
+                                                      : TEXT("what is missing now is needed by %s"),
                                      Conflict.Object->GetPathName());
     return Outcome;
 }
@@ -124,30 +124,30 @@ public:
     // Corrects the values that have become wrong. Returns whether there were any.
     UBOOL Restore(const ULevel* Level) const
     {
-        UBOOL bRestored = 0;
+        UBOOL HasRestored = 0;
         for (const FValue& Value : Values)
         {
             AActor* Actor = FindObject<AActor>(Level->GetOuter(), *Value.Actor);
             const UProperty* Property = Actor ? FindField(Actor->GetClass(), *Value.Property) : nullptr;
             if (!Property || !CanChange(Property) || Value.Index >= Property->ArrayDim ||
-                IsPlainNumber(Property) != Value.bNumber ||
-                (Value.bNumber && Property->GetClass() == Value.Type) ||
+                IsPlainNumber(Property) != Value.IsNumber ||
+                (Value.IsNumber && Property->GetClass() == Value.Type) ||
                 appStrcmp(*GetText(Actor, Property, Value.Index), *Value.Text) == 0)
                 continue;
             const INT Position = Property->Offset + Value.Index * Property->ElementSize;
             BYTE* Data = reinterpret_cast<BYTE*>(Actor) + Position;
             Property->CopySingleValue(Data, Actor->GetClass()->Defaults.GetData() + Position);
             ImportOldValue(Property, Value.Text, Data);
-            bRestored = 1;
+            HasRestored = 1;
         }
-        return bRestored;
+        return HasRestored;
     }
 
 private:
     struct FValue
     {
         FString Actor, Property;
-        UBOOL bNumber;
+        UBOOL IsNumber;
         const UClass* Type; // the property's class, such as UIntProperty
         INT Index;
         FString Text;
@@ -247,7 +247,7 @@ private:
     TArray<UPackage*> Unchanged;
 };
 
-void FScripts::Make(UBOOL bAll)
+void FScripts::Make(UBOOL MakesAll)
 {
     guard(FScripts::Make);
     Results = TEXT("");
@@ -259,7 +259,7 @@ void FScripts::Make(UBOOL bAll)
     for (UPackage* Package : Known)
         Editor.Packages->LoadFully(Package);
     const FScriptPackages All; // the dependencies are known only now
-    const TArray<UPackage*> Changed = FindChangedPackages(All), Packages = bAll ? All.GetAll() : Changed;
+    const TArray<UPackage*> Changed = FindChangedPackages(All), Packages = MakesAll ? All.GetAll() : Changed;
     if (!Packages.Num())
     {
         Results = TEXT("No script has changed.");
@@ -268,7 +268,7 @@ void FScripts::Make(UBOOL bAll)
     FMadePackages Made(Editor, Packages);
     FDefaultsRelight Light(Editor);
     FOutcome Outcome = Compile(Packages, Editor.EditLevel);
-    if (Outcome.bIsObject)
+    if (Outcome.IsObject)
         Outcome = CompileWithoutObjects(Editor, Packages);
 
     for (const FCompilerMessage& Message : Outcome.Messages)

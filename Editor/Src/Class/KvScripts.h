@@ -8,9 +8,9 @@ class FScripts
 public:
     explicit FScripts(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Compiles the changed classes, or with bAll every class. If an error occurs, changes no class and throws
+    // Compiles the changed classes, or with MakesAll every class. If an error occurs, changes no class and throws
     // the first error.
-    void Make(UBOOL bAll);
+    void Make(UBOOL MakesAll);
     FString Results; // output of the last compilation: one line per error, or a summary
 
     // Call before the first change of a package. Stores checksums of its classes, so that DiffersFromFile can

@@ -35,7 +35,7 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     INT Selected = 0, VisibleOnly = 0;
     Parse(Parms, TEXT("SELECTED="), Selected);
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
-    Editor.EditState.bVisibleLightsOnly = VisibleOnly != 0;
+    Editor.EditState.IgnoresHiddenLights = VisibleOnly != 0;
     ULevel* Level = Editor.EditLevel;
     Editor.ApplyLight(
         [=](const AActor* Light) -> UBOOL

@@ -11,12 +11,12 @@
 static DWORD GetCommonFlags(const ULevel* Level, const ABrush* Brush)
 {
     DWORD Flags = 0;
-    UBOOL bFound = 0;
-    const auto Add = [&](DWORD Next) { Flags = std::exchange(bFound, 1) ? Flags & Next : Next; };
+    UBOOL HasFlags = 0;
+    const auto Add = [&](DWORD Next) { Flags = std::exchange(HasFlags, 1) ? Flags & Next : Next; };
     for (const FBspSurf& Surf : Level->Model->Surfs)
         if (Surf.Actor == Brush)
             Add(Surf.PolyFlags);
-    if (!bFound)
+    if (!HasFlags)
         for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
             Add(Poly.PolyFlags);
     return Flags & ~(Brush->PolyFlags | PF_Selected | PF_Cut);
@@ -58,9 +58,9 @@ static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
     Level->Actors(iPart) = Part;
 }
 
-// Cuts the selected brushes at the clip plane. Removes the parts in front of it, or with bKeepBoth makes new
+// Cuts the selected brushes at the clip plane. Removes the parts in front of it, or with KeepsBoth makes new
 // brushes of them. But the builder brush always loses that part, as a level has only one builder brush.
-template<UBOOL bKeepBoth>
+template<UBOOL KeepsBoth>
 static void CutBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     FClipPlane& Clip = Editor.Mouse->ClipPlane;
@@ -76,7 +76,7 @@ static void CutBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
         if (!Back.Num() || !Front.Num()) // the clip plane doesn't cut this brush
             continue;
         NumCut++;
-        if (bKeepBoth && Brush != Level->Brush())
+        if (KeepsBoth && Brush != Level->Brush())
             AddPart(Level, Brush, Front);
         SetShape(Brush, Back);
         NoteActorChange(Editor, Brush);

@@ -86,13 +86,13 @@ static void SelectBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 
 // ---- Hiding and showing actors -----------------------------------------------------------------------------
 
-template<UBOOL bSelected>
+template<UBOOL IsForSelected>
 static void Hide(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     ForEachShownActor(Editor.EditLevel,
                       [](AActor* Actor)
                       {
-                          if (Actor->bSelected != bSelected)
+                          if (Actor->bSelected != IsForSelected)
                               return;
                           Actor->Modify();
                           Actor->bHiddenInEditor = 1;

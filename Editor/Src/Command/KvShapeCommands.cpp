@@ -65,17 +65,17 @@ static void ResetActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
         {TEXT("SCALE"), ResetScale},
     };
     const FString Word = ParseToken(Parms, 0);
-    const UBOOL bAll = Word == TEXT("ALL");
-    UBOOL bKnown = bAll;
+    const UBOOL ResetsAll = Word == TEXT("ALL");
+    UBOOL IsKnown = ResetsAll;
     for (const auto& Kind : Kinds)
-        if (bAll || Word == Kind.Word)
+        if (ResetsAll || Word == Kind.Word)
         {
-            bKnown = 1;
+            IsKnown = 1;
             ChangeSelected(Editor, Kind.Reset);
         }
-    if (!bKnown)
+    if (!IsKnown)
         appThrowf(TEXT("LOCATION, PIVOT, ROTATION, SCALE or ALL can be reset"));
-    if (bAll || Word == TEXT("PIVOT"))
+    if (ResetsAll || Word == TEXT("PIVOT"))
         Editor.Mouse->Pivot.ForgetPlaced();
 }
 
@@ -180,7 +180,7 @@ static void ApplyMoverTurn(AMover* Mover)
 static void ApplyTransform(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     FVector Pivot;
-    const UBOOL bPivot = Editor.Mouse->Pivot.IsPlaced() && Editor.Mouse->Pivot.Get(Pivot);
+    const UBOOL HasPivot = Editor.Mouse->Pivot.IsPlaced() && Editor.Mouse->Pivot.Get(Pivot);
     const auto Apply = [](AActor* Actor)
     {
         if (!HasShape(Actor))
@@ -199,7 +199,7 @@ static void ApplyTransform(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
         SetShape(Brush, Polys);
     };
     ChangeSelected(Editor, Apply);
-    if (bPivot)
+    if (HasPivot)
         Editor.Mouse->Pivot.Place(Pivot);
 }
 
@@ -211,16 +211,16 @@ static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
     Parse(Parms, TEXT("NUM="), Key);
     if (Key < 0 || Key >= INT(std::extent_v<decltype(AMover::KeyOffsets)>))
         appThrowf(TEXT("Movers have the keys 0 to 7"));
-    UBOOL bFound = 0;
+    UBOOL WasFound = 0;
     for (AActor* Actor : GetSelected(Editor.EditLevel))
         if (AMover* Mover = Cast<AMover>(Actor))
         {
-            bFound = 1;
+            WasFound = 1;
             Mover->Modify();
             Mover->TargetKey = BYTE(Key);
             Mover->PostEditChange();
         }
-    if (!bFound)
+    if (!WasFound)
         appThrowf(TEXT("No mover is selected. If the red brush covers it, click the same line again"));
 }
 
@@ -257,17 +257,17 @@ static void SetBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 {
     DWORD Clear = 0, Set = 0;
     INT Operation = 0;
-    const UBOOL bFlags = Parse(Parms, TEXT("CLEARFLAGS="), Clear) | Parse(Parms, TEXT("SETFLAGS="), Set),
-                bOperation = Parse(Parms, TEXT("CSGOPER="), Operation);
-    if (!bFlags && !bOperation)
+    const UBOOL HasFlags = Parse(Parms, TEXT("CLEARFLAGS="), Clear) | Parse(Parms, TEXT("SETFLAGS="), Set),
+                HasOperation = Parse(Parms, TEXT("CSGOPER="), Operation);
+    if (!HasFlags && !HasOperation)
         appThrowf(TEXT("CLEARFLAGS=, SETFLAGS= or CSGOPER= is missing"));
-    if (bOperation && Operation != BRUSH_Add && Operation != BRUSH_Subtract)
+    if (HasOperation && Operation != BRUSH_Add && Operation != BRUSH_Subtract)
         appThrowf(TEXT("CSGOPER is 1 to add, 2 to subtract"));
     for (ABrush* Brush : GetSelectedBrushes(Editor.EditLevel))
     {
         Brush->Modify();
         Brush->PolyFlags = (Brush->PolyFlags & ~Clear) | Set;
-        if (bOperation)
+        if (HasOperation)
             Brush->BrushOperation = BYTE(Operation);
         TArray<FPoly> Polys = Brush->Brush->Polys->PolyArray;
         for (FPoly& Poly : Polys)

@@ -46,10 +46,10 @@ static void SelectMatching(ULevel* Level, const T& GetKeys)
     Select(Level,
            [&](const FBspSurf& Surf)
            {
-               UBOOL bFits = IsSelected(Surf);
+               UBOOL IsMatch = IsSelected(Surf);
                for (const auto& Key : GetKeys(Surf))
-                   bFits |= Wanted.count(Key) != 0;
-               return bFits;
+                   IsMatch |= Wanted.count(Key) != 0;
+               return IsMatch;
            });
 }
 
@@ -153,9 +153,9 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
 }
 
 // Combines the selection with the set of surfaces stored by "POLY SELECT MEMORY SET". Surfaces that are in
-// both are selected if bBoth is set. ExclusiveMask decides which surfaces are selected that are in only one
+// both are selected if SelectsBoth is set. ExclusiveMask decides which surfaces are selected that are in only one
 // of the two: 0 selects none, 1 those in the stored set, 2 those in the old selection, and 3 all of them.
-template<INT ExclusiveMask, UBOOL bBoth>
+template<INT ExclusiveMask, UBOOL SelectsBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FSelection& Stored = Editor.EditState.StoredSurfaces;
@@ -167,7 +167,7 @@ static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
         [&](const FBspSurf& Surf)
         {
             const INT In = (Polys.count({Surf.Actor, Surf.iBrushPoly}) ? 1 : 0) | (IsSelected(Surf) ? 2 : 0);
-            return In == 3 ? bBoth : UBOOL((In & ExclusiveMask) != 0);
+            return In == 3 ? SelectsBoth : UBOOL((In & ExclusiveMask) != 0);
         });
 }
 

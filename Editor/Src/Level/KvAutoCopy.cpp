@@ -117,7 +117,7 @@ UBOOL FAutoCopy::Try(const std::function<void()>& Write)
     catch (const TCHAR* Message)
     {
         GLog->Log(NAME_Warning, Message);
-        if (!std::exchange(bIsUserWarned, 1))
+        if (!std::exchange(IsUserWarned, 1))
             GWarn->Logf(NAME_UserPrompt, TEXT("There is no automatic copy of your work: %s"), Message);
         return 0;
     }
@@ -161,7 +161,7 @@ UBOOL FAutoCopy::Save()
 {
     guard(FAutoCopy::Save);
     const FUndoTracker& Undo = *Editor.UndoTracker;
-    bIsDue = Undo.IsOpen();
+    IsDue = Undo.IsOpen();
     if (!Editor.EditLevel || Undo.IsOpen() || GIsCriticalError)
         return 1;
     TArray<UPackage*> Packages = Editor.GetUnsavedPackages();
@@ -177,32 +177,32 @@ UBOOL FAutoCopy::Save()
     const FString OldFile = std::exchange(File, ChooseFile());
     // The file name of an automatic copy contains the map's name. So if the map's name has changed, the copy
     // gets a new file.
-    const UBOOL bIsNewFile = !(File == OldFile);
-    if (bIsNewFile)
+    const UBOOL IsNewFile = !(File == OldFile);
+    if (IsNewFile)
     {
         State = 0;
         UpToDatePackages.Empty();
     }
-    UBOOL bDone = Try([&] { WritePackages(Packages); });
+    UBOOL IsDone = Try([&] { WritePackages(Packages); });
     if (State != Undo.GetState())
-        bDone &= Try(
+        IsDone &= Try(
             [&]
             {
                 WriteMap(Editor.EditLevel, File);
                 State = Undo.GetState();
             });
-    if (!bDone)
+    if (!IsDone)
         return 0;
-    if (bIsNewFile)
+    if (IsNewFile)
         DeleteCopy(OldFile);
-    bIsUserWarned = 0;
+    IsUserWarned = 0;
     return 1;
     unguard;
 }
 
 void FAutoCopy::Tick()
 {
-    if (bIsDue && !Editor.UndoTracker->IsOpen())
+    if (IsDue && !Editor.UndoTracker->IsOpen())
         Save();
     if (NumWatchedTicks && !--NumWatchedTicks)
         *GErrorAdvice = 0;
@@ -227,14 +227,14 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
     unguard;
 }
 
-void FAutoCopy::EndReading(UBOOL bIsDrawn)
+void FAutoCopy::EndReading(UBOOL IsDrawn)
 {
     // BeginReading has prepared a message that names the file. The user sees it if the program crashes.
     // Drawing objects from a damaged file can cause a crash, so the message must stay until the views have
     // been drawn. Each tick first decrements NumWatchedTicks, and then draws the views. The counter therefore
     // starts at 2: the first tick draws the views, and the second one clears the message.
     constexpr INT UntilDrawn = 2;
-    NumWatchedTicks = bIsDrawn ? UntilDrawn : 0;
-    if (!bIsDrawn)
+    NumWatchedTicks = IsDrawn ? UntilDrawn : 0;
+    if (!IsDrawn)
         *GErrorAdvice = 0;
 }

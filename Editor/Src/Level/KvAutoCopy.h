@@ -41,10 +41,10 @@ public:
     // Call BeginReading before reading a file, and EndReading afterwards, because a damaged file can crash
     // the program. BeginReading saves the user's unsaved work as an automatic copy. It also prepares a
     // message for the case of a crash, which names the damaged file and the automatic copy. EndReading clears
-    // this message. Set bIsDrawn if views will draw objects from the file, because that can crash the
+    // this message. Set IsDrawn if views will draw objects from the file, because that can crash the
     // program, too. The message then stays until the views have been drawn.
     void BeginReading(const FString& DamagedFile);
-    void EndReading(UBOOL bIsDrawn);
+    void EndReading(UBOOL IsDrawn);
 
     // IsCopy returns whether a map file is an automatic copy. It recognises copies of all editors: of this
     // one, of others that are running, and of earlier ones that have crashed. FindPackages returns the
@@ -65,8 +65,8 @@ private:
     // copy contains no up-to-date map.
     INT State = 0;
     TArray<FString> UpToDatePackages; // names of packages whose automatic copies are up to date
-    UBOOL bIsUserWarned = 0;          // the user was told that the automatic copy can't be written
-    UBOOL bIsDue = 0; // Save was called during an undo step, when it can't write; Tick calls it again
+    UBOOL IsUserWarned = 0;           // the user was told that the automatic copy can't be written
+    UBOOL IsDue = 0; // Save was called during an undo step, when it can't write; Tick calls it again
     // Number of ticks until the message in GErrorAdvice is cleared. The message names the file that was read
     // last. The user sees it if the file is damaged and crashes the program. Once the file's objects have
     // been drawn, such a crash is unlikely, and the message is cleared.

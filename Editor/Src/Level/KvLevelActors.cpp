@@ -83,7 +83,7 @@ FBuildInputs::FBuildInputs(const AActor* Actor) : Rebuild(GetRebuild(Actor))
     {
         AddTurn(Brush->Rotation);
         Add(Brush->BrushOperation);
-        bHidden = Brush->bHiddenInEditor;
+        IsHidden = Brush->bHiddenInEditor;
         return;
     }
     Add(Mover->bSpecialLit, Mover->bHidden);
@@ -172,15 +172,15 @@ void PassOnSurfaces(const ABrush* Old, ABrush* New, const TArray<FPoly>& Polys)
 {
     std::vector<std::vector<INT>> Parts(
         Old->Brush->Polys->PolyArray.Num()); // for each old polygon, its new numbers
-    UBOOL bChanged = New != Old || Polys.Num() != INT(Parts.size());
+    UBOOL HasChanged = New != Old || Polys.Num() != INT(Parts.size());
     for (INT i = 0; i < Polys.Num(); i++)
     {
         const INT iOld = Polys(i).iLink;
-        bChanged |= iOld != i;
+        HasChanged |= iOld != i;
         if (iOld >= 0 && iOld < INT(Parts.size()))
             Parts[iOld].push_back(i);
     }
-    if (!bChanged || !Old->IsStaticBrush())
+    if (!HasChanged || !Old->IsStaticBrush())
         return;
     const auto IsOld = [&](const ABrush* Brush, INT iPoly)
     { return Brush == Old && iPoly >= 0 && iPoly < INT(Parts.size()); };
@@ -291,14 +291,14 @@ void DeleteSelected(UEditorEngine& Editor)
 {
     ULevel* Level = Editor.EditLevel;
     const TArray<AActor*> Selected = GetActorsToChange(Level);
-    UBOOL bPoints = 0;
+    UBOOL HasNavigationPoint = 0;
     for (AActor* Actor : Selected)
     {
-        bPoints |= Actor->IsA(ANavigationPoint::StaticClass());
+        HasNavigationPoint |= Actor->IsA(ANavigationPoint::StaticClass());
         NoteActorChange(Editor, Actor);
     }
     DestroyActors(Level, Selected);
-    if (!bPoints) // no navigation point was deleted, so the paths are unchanged
+    if (!HasNavigationPoint) // no navigation point was deleted, so the paths are unchanged
         return;
     Level->UObject::Modify();
     for (AActor* Actor : Level->Actors)

@@ -38,15 +38,15 @@ public:
     ERebuild Rebuild; // what must be rebuilt when the actor's values change
 
     // Returns a checksum of the actor's values. It shows whether the actor's light or shadow has changed. It
-    // doesn't include bHidden, because a brush that was hidden still casts its shadow until the geometry is
+    // doesn't include IsHidden, because a brush that was hidden still casts its shadow until the geometry is
     // built again.
     DWORD GetSum() const;
 
 private:
     std::vector<DOUBLE> Values;
     // Whether a brush is hidden in the editor. This matters only if the level's geometry is built from
-    // visible brushes only (FBuildOptions::bVisibleOnly).
-    UBOOL bHidden = 0;
+    // visible brushes only (FBuildOptions::IgnoresHiddenBrushes).
+    UBOOL IsHidden = 0;
 };
 
 // Call this for actors that were added, deleted or reshaped: geometry and light will be rebuilt.

@@ -21,10 +21,10 @@ TArray<AActor*> FindActors(ULevel* Level, const FString& Name, const FString& Ev
 
 // ---- Scaling light brightness ------------------------------------------------------------------------------
 
-UBOOL ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
+UBOOL ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL IsPercent)
 {
     guard(ScaleLights);
-    UBOOL bFound = 0;
+    UBOOL WasFound = 0;
     Editor.ChangeLevel(TEXT("Scale Lights"),
                        [&]
                        {
@@ -32,14 +32,14 @@ UBOOL ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
                            {
                                if (!Actor || !Actor->bSelected || !Actor->LightRadius)
                                    continue;
-                               bFound = 1;
+                               WasFound = 1;
                                const SQWORD Old = Actor->LightBrightness,
-                                            More = bPercent ? Amount * Old / 100 : Amount;
+                                            More = IsPercent ? Amount * Old / 100 : Amount;
                                Actor->Modify();
                                Actor->LightBrightness = BYTE(Clamp<SQWORD>(Old + More, 0, 255));
                            }
                        });
-    return bFound;
+    return WasFound;
     unguard;
 }
 

@@ -153,18 +153,18 @@ FLevelLight::FLevelLight(const UEditorEngine& InEditor)
 {
 }
 
-void FLevelLight::KeepOldLight(UBOOL bBuilds)
+void FLevelLight::KeepOldLight(UBOOL BuildsGeometry)
 {
     if (!OldLight) // keeps the light maps for reuse, because a build discards them
         OldLight = std::make_unique<FSavedLightMaps>(Level);
-    bNewSurfaces |= bBuilds;
+    HasNewSurfaces |= BuildsGeometry;
 }
 
 void FLevelLight::DropOldLight()
 {
     OldLight.reset();
     WantedLights = nullptr;
-    bNewSurfaces = 0;
+    HasNewSurfaces = 0;
 }
 
 // Replaces the list of actors that affect the light. Empties it and appends all new elements at once, because
@@ -193,9 +193,10 @@ TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AAct
                         {
                             if (!Actor->IsStaticBrush())
                                 return !IsStaticLight(Actor) || IsWanted(Actor);
-                            if (!bNewSurfaces)
+                            if (!HasNewSurfaces)
                                 return Known.count(DWORD(size_t(Actor))) != 0;
-                            return !Editor.EditState.BuildOptions.IgnoresHiddenBrushes || !Actor->bHiddenInEditor;
+                            return !Editor.EditState.BuildOptions.IgnoresHiddenBrushes ||
+                                   !Actor->bHiddenInEditor;
                         });
 }
 
@@ -225,7 +226,7 @@ void FLevelLight::Update(SQWORD MaxRays)
 {
     const auto IsWanted = [this](const AActor* Light) -> UBOOL
     {
-        return !(Editor.EditState.bVisibleLightsOnly && Light->bHiddenInEditor) &&
+        return !(Editor.EditState.IgnoresHiddenLights && Light->bHiddenInEditor) &&
                (!WantedLights || WantedLights(Light));
     };
     const TArray<FLightCause> Now = FindCauses(IsWanted);
@@ -234,7 +235,7 @@ void FLevelLight::Update(SQWORD MaxRays)
     else if (HasLight())
     {
         KeepOldLight();
-        UpdateLights(Level, IsWanted, *OldLight, FindChange(Causes, Now), MaxRays, bNewSurfaces);
+        UpdateLights(Level, IsWanted, *OldLight, FindChange(Causes, Now), MaxRays, HasNewSurfaces);
     }
     else
         RemoveLight(Level);
@@ -244,10 +245,10 @@ void FLevelLight::Update(SQWORD MaxRays)
 
 // ---- Relighting after default value changes ----------------------------------------------------------------
 
-void RelightForDefaults(UEditorEngine& Editor, UBOOL bAll)
+void RelightForDefaults(UEditorEngine& Editor, UBOOL RelightsAll)
 {
     FUndoStep Amendment(Editor.UndoTracker, nullptr);
-    if (bAll)
+    if (RelightsAll)
         Editor.ApplyLight();
     else
         Editor.NoteLightChange();

@@ -35,9 +35,9 @@ public:
     // changed, and takes the rest from the copy.
     // - Call KeepOldLight before you change the flags of surfaces or build the level's geometry,
     //   because the copy must contain the old state.
-    // - Set bBuilds if you build the geometry. Update then finds out which brushes it contains now.
+    // - Set BuildsGeometry if you build the geometry. Update then finds out which brushes it contains now.
     // - Call KeepOldLight and Update only within an undo step. Undo can then restore the old light maps.
-    void KeepOldLight(UBOOL bBuilds = 0);
+    void KeepOldLight(UBOOL BuildsGeometry = 0);
     // Deletes the copy of the light maps that KeepOldLight has made. Called whenever the level has been
     // changed and its light updated, just before the undo step of this change ends.
     void DropOldLight();
@@ -77,12 +77,12 @@ private:
     std::unique_ptr<const FSavedLightMaps> OldLight;
     std::function<UBOOL(const AActor*)> WantedLights; // from RequestBuild; null if none was requested
     // whether the current undo step has built the level's geometry, which replaces all surfaces
-    UBOOL bNewSurfaces = 0;
+    UBOOL HasNewSurfaces = 0;
 };
 
 // Updates the light after default values of lights or movers have changed. Undo doesn't restore default values, so this is
-// no undo step, but an amendment. If bAll is set, computes all light again.
-void RelightForDefaults(UEditorEngine& Editor, UBOOL bAll = 0);
+// no undo step, but an amendment. If RelightsAll is set, computes all light again.
+void RelightForDefaults(UEditorEngine& Editor, UBOOL RelightsAll = 0);
 
 // Relights the level if a change of default values has also changed lights of the level. A light has the
 // default values of its class unless it was given values of its own. Create this object before changing

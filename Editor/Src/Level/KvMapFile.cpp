@@ -13,9 +13,9 @@ void WriteMap(ULevel* Level, const FString& File)
     const FSelection Selection = GetSelection(Level);
     SetSelection(Level, {});
     FStringOutputDevice Reason;
-    const UBOOL bSaved = UObject::SavePackage(Level->GetOuter(), Level, 0, *File, &Reason);
+    const UBOOL WasSaved = UObject::SavePackage(Level->GetOuter(), Level, 0, *File, &Reason);
     SetSelection(Level, Selection);
-    if (!bSaved)
+    if (!WasSaved)
         appThrowf(TEXT("%s can't be written. %s"), *appToDisplayPath(File), *Reason);
     unguardf((TEXT("(%s)"), *File));
 }
@@ -31,9 +31,9 @@ ULevel* ReadMap(const FString& File, const FString& Package)
             Map = UObject::LoadPackage(Package.Len() ? UObject::CreatePackage(nullptr, *Package) : nullptr,
                                        *File, LOAD_NoWarnDevice | LOAD_Tolerant | LOAD_AnyVersion);
         });
-    const UBOOL bFailed = *FVisit::GetError() != 0;
+    const UBOOL HasFailed = *FVisit::GetError() != 0;
     FVisit::End();
-    if (!Map || bFailed)
+    if (!Map || HasFailed)
         return nullptr;
     UObject::ResetLoaders(Map, 1, 1);
     return FindObject<ULevel>(Map, TEXT("MyLevel"));
@@ -64,7 +64,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
 
     // Keeps what the temporary file won't contain.
-    const UBOOL bChanged = UndoTracker->IsChanged();
+    const UBOOL HasChanges = UndoTracker->IsChanged();
     FSelection Selection = GetSelection(EditLevel);
     FEditState OldState = EditState;
     std::map<const AActor*, FString> Names;
@@ -77,7 +77,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
             if (Viewport->Actor)
                 Cameras[Viewport] = {Viewport->Actor->Location, Viewport->Actor->Rotation};
     FVector Pivot;
-    const UBOOL bPivot = Mouse->Pivot.IsPlaced() && Mouse->Pivot.Get(Pivot);
+    const UBOOL HasPivot = Mouse->Pivot.IsPlaced() && Mouse->Pivot.Get(Pivot);
 
     WriteMap(EditLevel, File);
     SetLevel(nullptr);
@@ -97,7 +97,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
         appThrowf(TEXT("The level doesn't fit what has changed meanwhile. It lies in %s"),
                   *appToDisplayPath(File));
     }
-    SetLevel(Level, bChanged);
+    SetLevel(Level, HasChanges);
     MapFile = OwnFile;
 
     for (FSelection* Each : {&Selection, &OldState.StoredSurfaces})
@@ -117,7 +117,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
             if (const auto It = Cameras.find(Viewport); It != Cameras.end() && Viewport->Actor)
                 std::tie(Viewport->Actor->Location, Viewport->Actor->Rotation) = It->second;
     ReportSelection(); // forgets the pivot of the previous selection
-    if (bPivot)
+    if (HasPivot)
         Mouse->Pivot.Place(Pivot);
 
     RedrawViews(Level);

@@ -15,46 +15,46 @@ static void BuildGeometry(ULevel* Level, const FBuildOptions& Options)
 void UEditorEngine::UpdateGeometry()
 {
     guard(UEditorEngine::UpdateGeometry);
-    if (!std::exchange(bBrushesChanged, 0))
+    if (!std::exchange(HaveBrushesChanged, 0))
         return;
     LevelLight->KeepOldLight(1);
     BuildGeometry(EditLevel, EditState.BuildOptions);
     UpdateZones(EditLevel);
     BuiltState = UndoTracker->GetStateAfterStep();
-    bLightsChanged = 1;
+    HaveLightsChanged = 1;
     unguard;
 }
 
 void UEditorEngine::RunWithAllBrushes(const std::function<void()>& Work)
 {
     guard(UEditorEngine::RunWithAllBrushes);
-    const UBOOL bVisibleOnly = std::exchange(EditState.BuildOptions.IgnoresHiddenBrushes, 0);
-    bBrushesChanged |= bVisibleOnly;
+    const UBOOL IgnoredHiddenBrushes = std::exchange(EditState.BuildOptions.IgnoresHiddenBrushes, 0);
+    HaveBrushesChanged |= IgnoredHiddenBrushes;
     UpdateGeometry();
     Work();
-    EditState.BuildOptions.IgnoresHiddenBrushes = bVisibleOnly;
-    bBrushesChanged |= bVisibleOnly; // builds without hidden brushes again when the undo step ends
+    EditState.BuildOptions.IgnoresHiddenBrushes = IgnoredHiddenBrushes;
+    HaveBrushesChanged |= IgnoredHiddenBrushes; // builds without hidden brushes again when the undo step ends
     unguard;
 }
 
 // Rebuilds the level's geometry and light if the current undo step has changed brushes, lights or movers.
-// Called just before the undo step ends. If bKeep is 0, the undo step will be rolled back, so nothing is
+// Called just before the undo step ends. If IsKept is 0, the undo step will be rolled back, so nothing is
 // rebuilt.
-void UEditorEngine::FinishChange(UBOOL bKeep)
+void UEditorEngine::FinishChange(UBOOL IsKept)
 {
     guard(UEditorEngine::FinishChange);
     const INT OldNumZones = EditLevel ? EditLevel->Model->NumZones : 0;
-    if (bKeep && EditLevel)
+    if (IsKept && EditLevel)
         UpdateGeometry();
-    bBrushesChanged = 0;
-    const UBOOL bLights = std::exchange(bLightsChanged, 0);
+    HaveBrushesChanged = 0;
+    const UBOOL NeedsLight = std::exchange(HaveLightsChanged, 0);
     if (!EditLevel)
         return;
-    if (bKeep && bLights)
+    if (IsKept && NeedsLight)
         LevelLight->Update();
     LevelLight->DropOldLight();
     if (EditLevel->Model->NumZones == MAX_ZONES && OldNumZones < MAX_ZONES)
-        bZonesFull = 1;
+        AreZonesFull = 1;
     unguard;
 }
 

@@ -104,9 +104,9 @@ static void MaskMagenta(UTexture* Texture)
 static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     DWORD PolyFlags = 0;
-    UBOOL bMips = 0;
+    UBOOL WantsMips = 0;
     Parse(Parms, TEXT("FLAGS="), PolyFlags);
-    ParseUBOOL(Parms, TEXT("MIPS="), bMips);
+    ParseUBOOL(Parms, TEXT("MIPS="), WantsMips);
     const FSlowTask Task(TEXT("Importing Texture"));
     const FString Kinds =
         FString::Printf(TEXT("Textures are made from PCX and BMP files with 8 or 24 bits for each pixel, ")
@@ -119,7 +119,7 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
         MaskMagenta(Texture);
     if (Texture->Format == TEXFMT_Palette8)
         Texture->PolyFlags |= PolyFlags & PF_Masked;
-    if (bMips)
+    if (WantsMips)
         Texture->CreateMips(1, 1);
     Texture->bContentChanged = 1;
     Editor.RedrawViews();

@@ -155,33 +155,33 @@ FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
 
 // Finds out on which sides of the origin the shapes have corners. Checks only corners: curves may still
 // extend to the other side.
-static void FindSides(const FShapeDrawing& Drawing, UBOOL& bLeft, UBOOL& bRight)
+static void FindSides(const FShapeDrawing& Drawing, UBOOL& HasLeft, UBOOL& HasRight)
 {
-    bLeft = bRight = 0;
+    HasLeft = HasRight = 0;
     for (const FShape& Shape : Drawing.Shapes)
         for (const FSegment& Segment : Shape.Segments)
             for (const FShapeVertex& Vertex : Segment.Vertex)
             {
-                bLeft |= Vertex.X < Drawing.Origin.X;
-                bRight |= Vertex.X > Drawing.Origin.X;
+                HasLeft |= Vertex.X < Drawing.Origin.X;
+                HasRight |= Vertex.X > Drawing.Origin.X;
             }
 }
 
 UBOOL FShapeDrawing::IsBesideOrigin() const
 {
-    UBOOL bLeft, bRight;
-    FindSides(*this, bLeft, bRight);
-    return !(bLeft && bRight);
+    UBOOL HasLeft, HasRight;
+    FindSides(*this, HasLeft, HasRight);
+    return !(HasLeft && HasRight);
 }
 
 FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
 {
-    UBOOL bLeft, bRightOfOrigin;
+    UBOOL HasLeft, IsRightOfOrigin;
     // The shape is rotated about the vertical line through the origin. A shape to the right of this line
     // moves in the opposite direction from a shape to the left. With the same vertex order, its faces would
-    // therefore point inwards. So bRightOfOrigin, which is set for shapes on the right, reverses the vertex
+    // therefore point inwards. So IsRightOfOrigin, which is set for shapes on the right, reverses the vertex
     // order.
-    FindSides(*this, bLeft, bRightOfOrigin);
+    FindSides(*this, HasLeft, IsRightOfOrigin);
     const auto Turn = [=](const FVector& V, INT Step)
     {
         // The last step of a full turn uses exactly the first angle, so that both ends of the shape meet.
@@ -197,8 +197,8 @@ FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
                 Faces.ForEachTriangle(
                     [&](const FVector& First, const FVector& Second, const FVector& C)
                     {
-                        const FVector &A = bRightOfOrigin ? Second : First,
-                                      &B = bRightOfOrigin ? First : Second;
+                        const FVector &A = IsRightOfOrigin ? Second : First,
+                                      &B = IsRightOfOrigin ? First : Second;
                         Text.Add({A, B, C});
                         Text.Add({Turn(B, SidesUse), Turn(A, SidesUse), Turn(C, SidesUse)});
                     });
@@ -206,7 +206,7 @@ FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
                 Faces.ForEachEdge(
                     [&](const FVector& Start, const FVector& End)
                     {
-                        const FVector &P = bRightOfOrigin ? End : Start, &Q = bRightOfOrigin ? Start : End;
+                        const FVector &P = IsRightOfOrigin ? End : Start, &Q = IsRightOfOrigin ? Start : End;
                         Text.Add({Turn(Q, Step), Turn(P, Step), Turn(P, Step + 1), Turn(Q, Step + 1)});
                     });
         });

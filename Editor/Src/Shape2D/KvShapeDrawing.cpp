@@ -16,10 +16,10 @@ void FShape::ComputeHandlePosition()
         Handle = Sum * (1.f / Segments.size());
 }
 
-void FShapeDrawing::ComputeHandlePositions(UBOOL bAll)
+void FShapeDrawing::ComputeHandlePositions(UBOOL IncludesSelected)
 {
     for (FShape& Shape : Shapes)
-        if (bAll || !Shape.Handle.bSelected)
+        if (IncludesSelected || !Shape.Handle.bSelected)
             Shape.ComputeHandlePosition();
 }
 
@@ -46,21 +46,21 @@ void FShapeDrawing::DeselectAllVerts()
     Origin.bSelected = 0;
 }
 
-// Toggles the selection of the point at this position. If bTestOnly is set, toggles nothing, and returns
-// whether there is a point. Unless bKeepSelection is set, deselects all points first. The origin takes
+// Toggles the selection of the point at this position. If IsTestOnly is set, toggles nothing, and returns
+// whether there is a point. Unless KeepsSelection is set, deselects all points first. The origin takes
 // precedence over the handles of shapes, and handles over corners and control points. If several corners and
 // control points are at this position, toggles all of them.
-UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection)
+UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL IsTestOnly, UBOOL KeepsSelection)
 {
     guard(FShapeDrawing::ProcessHits);
     constexpr FLOAT Reach = 4;
-    if (!bKeepSelection)
+    if (!KeepsSelection)
         DeselectAllVerts();
     const auto IsHit = [&](const FShapeVertex& Point)
     { return std::hypot(X - Point.X * Zoom, Y + Point.Y * Zoom) <= Reach; };
     const auto Toggle = [&](FShapeVertex& Point)
     {
-        if (!bTestOnly)
+        if (!IsTestOnly)
             Point.Select(!Point.bSelected);
     };
     if (IsHit(Origin))
@@ -74,16 +74,16 @@ UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOO
             Toggle(Shape.Handle);
             return 1;
         }
-    UBOOL bFound = 0;
+    UBOOL WasFound = 0;
     ForEachPoint(
         [&](FShapeVertex& Point)
         {
             if (!IsHit(Point))
                 return;
-            bFound = 1;
+            WasFound = 1;
             Toggle(Point);
         });
-    return bFound && bTestOnly;
+    return WasFound && IsTestOnly;
     unguard;
 }
 
@@ -108,8 +108,8 @@ void FShapeDrawing::DragSelected(FLOAT X, FLOAT Y)
         Origin.Drag(X, Y);
     for (FShape& Shape : Shapes)
     {
-        const UBOOL bAll = Shape.Handle.bSelected;
-        if (bAll)
+        const UBOOL MovesAll = Shape.Handle.bSelected;
+        if (MovesAll)
         {
             Shape.Handle.DragX += X;
             Shape.Handle.DragY += Y;
@@ -118,9 +118,9 @@ void FShapeDrawing::DragSelected(FLOAT X, FLOAT Y)
         for (FSegment& Segment : Shape.Segments)
             for (INT k = 0; k < 2; k++)
             {
-                if (bAll || Segment.Vertex[k].bSelected)
+                if (MovesAll || Segment.Vertex[k].bSelected)
                     Segment.Vertex[k].Drag(X, Y);
-                if (Segment.SegType == SEGTYPE_Bezier && (bAll || Segment.ControlPoint[k].bSelected))
+                if (Segment.SegType == SEGTYPE_Bezier && (MovesAll || Segment.ControlPoint[k].bSelected))
                     Segment.ControlPoint[k].Drag(X, Y);
             }
     }
@@ -228,16 +228,16 @@ void FShapeDrawing::RotateShape(INT Degrees)
     unguard;
 }
 
-// Mirrors all shapes from left to right, or from top to bottom if bHorizontal is 0. The mirror axis passes
+// Mirrors all shapes from left to right, or from top to bottom if IsHorizontal is 0. The mirror axis passes
 // through the drawing's origin. Mirroring turns a clockwise outline into a counter-clockwise one. So the two
 // ends of each side are exchanged, which restores the old direction.
-void FShapeDrawing::Flip(UBOOL bHorizontal)
+void FShapeDrawing::Flip(UBOOL IsHorizontal)
 {
     guard(FShapeDrawing::Flip);
     ForEachPoint(
         [&](FShapeVertex& Point)
         {
-            if (bHorizontal)
+            if (IsHorizontal)
                 Point.X = 2 * Origin.X - Point.X;
             else
                 Point.Y = 2 * Origin.Y - Point.Y;

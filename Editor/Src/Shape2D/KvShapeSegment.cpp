@@ -16,10 +16,10 @@ FShapeVertex& FShapeVertex::operator=(const FVector& Point)
     return *this;
 }
 
-void FShapeVertex::Select(UBOOL bSelect)
+void FShapeVertex::Select(UBOOL MustSelect)
 {
-    bSelected = bSelect;
-    if (bSelect)
+    bSelected = MustSelect;
+    if (MustSelect)
     {
         DragX = X;
         DragY = Y;

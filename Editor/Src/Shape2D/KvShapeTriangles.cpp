@@ -31,10 +31,10 @@ void FShape::Tesselate(const FVector& Origin)
         const FDelaunayQueueEntry Entry = DelaunayQueue.front();
         DelaunayQueue.erase(DelaunayQueue.begin());
         const INT A = Edges[Entry.Edge].V0, B = Edges[Entry.Edge].V1;
-        if (Edges[Entry.Edge].bHasLeftTriangle)
+        if (Edges[Entry.Edge].HasLeftTriangle)
             continue;
         AddSubTriangle(A, B, Entry.Apex);
-        Edges[Entry.Edge].bHasLeftTriangle = 1;
+        Edges[Entry.Edge].HasLeftTriangle = 1;
         CloseEdge(Entry.Apex, B);
         CloseEdge(A, Entry.Apex);
     }
@@ -176,7 +176,7 @@ INT FShape::FindEdge(INT A, INT B) const
 void FShape::CloseEdge(INT From, INT To)
 {
     if (const INT Edge = FindEdge(From, To); Edge != INDEX_NONE)
-        Edges[Edge].bHasLeftTriangle = 1;
+        Edges[Edge].HasLeftTriangle = 1;
     else
         QueueDelaunayEdge(AddEdge(From, To));
 }

@@ -107,9 +107,9 @@ static const FActorIcon& FindIcon(const AActor* Actor)
 
 UBOOL NeedsIcon(const UViewport* Viewport, AActor* Actor)
 {
-    const UBOOL bMeshes = !(Viewport->Actor->ShowFlags & SHOW_ActorIcons);
-    return !Actor->IsA(ABrush::StaticClass()) && !(bMeshes && Actor->DrawType == DT_Mesh && Actor->Mesh) &&
-           !Actor->Sprite && !Actor->Texture;
+    const UBOOL ShowsMeshes = !(Viewport->Actor->ShowFlags & SHOW_ActorIcons);
+    return !Actor->IsA(ABrush::StaticClass()) &&
+           !(ShowsMeshes && Actor->DrawType == DT_Mesh && Actor->Mesh) && !Actor->Sprite && !Actor->Texture;
 }
 
 // Draws an actor's icon on a black square. The square makes the icon easy to see in front of lines and

@@ -26,7 +26,7 @@ public:
             return Editor.Mouse->Corners.Add(IsIn);
         for (AActor* Actor : Editor.EditLevel->Actors)
             if (IsShown(Editor, Start.Viewport, Actor) && IsWithin(Actor, IsIn) &&
-                (Projection.bOrtho || IsVisible(Actor, Projection.Coords.Origin)))
+                (Projection.IsOrtho || IsVisible(Actor, Projection.Coords.Origin)))
                 Actor->bSelected = 1;
     }
     void Draw(FSceneNode* Frame) const override
@@ -46,19 +46,19 @@ private:
     {
         if (!HasShape(Actor))
             return !Actor->IsBrush() && IsIn(Actor->Location);
-        UBOOL bAll = 1;
-        ForEachCorner(Actor, [&](const FVector& Corner) { bAll = bAll && IsIn(Corner); });
-        return bAll;
+        UBOOL AreAllIn = 1;
+        ForEachCorner(Actor, [&](const FVector& Corner) { AreAllIn = AreAllIn && IsIn(Corner); });
+        return AreAllIn;
     }
     // Whether an actor is visible, not hidden by walls. For a brush, one visible corner is enough.
     UBOOL IsVisible(AActor* Actor, const FVector& Eye) const
     {
         if (!HasShape(Actor))
             return IsInSight(Editor.EditLevel, Actor->Location, Eye);
-        UBOOL bAny = 0;
+        UBOOL IsAnyVisible = 0;
         ForEachCorner(Actor, [&](const FVector& Corner)
-                      { bAny = bAny || IsInSight(Editor.EditLevel, Corner, Eye); });
-        return bAny;
+                      { IsAnyVisible = IsAnyVisible || IsInSight(Editor.EditLevel, Corner, Eye); });
+        return IsAnyVisible;
     }
 
     FLOAT EndX, EndY;

@@ -28,10 +28,10 @@ private:
 
 // Picks one of several actors whose lines overlap: each further click at the same place takes the next actor,
 // and after the last one the first again.
-FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAtLastClick)
+FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL IsSamePlace)
 {
     FPicked Picked;
-    if (bAtLastClick)
+    if (IsSamePlace)
     {
         FHiddenActors Hidden;
         for (AActor* Actor : PickedBefore)
@@ -83,10 +83,10 @@ static UBOOL IsSelected(const ULevel* Level, const FPicked& Picked)
            (Level->Model->Surfs(Picked.iSurf).PolyFlags & PF_Selected);
 }
 
-void FViewMouse::Select(const FPicked& Picked, UBOOL bExtend)
+void FViewMouse::Select(const FPicked& Picked, UBOOL ExtendsSelection)
 {
     ULevel* Level = Editor.EditLevel;
-    if (!bExtend)
+    if (!ExtendsSelection)
         Editor.DeselectAll();
     if (Picked.Actor)
         Picked.Actor->bSelected = !Picked.Actor->bSelected;
@@ -106,7 +106,7 @@ void FViewMouse::SelectIconActor(UViewport* Viewport, FLOAT X, FLOAT Y)
 // still held.
 void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
 {
-    if (Pressed || std::exchange(bDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))
+    if (Pressed || std::exchange(HasDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))
         return;
     if (!Editor.ShowsLevel(Viewport))
     {
@@ -116,32 +116,33 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
     Editor.RedrawViews(Editor.EditLevel);
     if (Keys & CLICK_Right)
         return OpenMenu(Viewport, X, Y);
-    const UBOOL bExtend = Keys & CLICK_Ctrl;
-    if (Editor.EditMode == EDIT_BrushClip && !bExtend)
+    const UBOOL ExtendsSelection = Keys & CLICK_Ctrl;
+    if (Editor.EditMode == EDIT_BrushClip && !ExtendsSelection)
         return AddClipMarker(Editor, Viewport, X, Y);
-    if (Editor.EditMode == EDIT_Vertex && Corners.Click(FViewProjection(Viewport), X, Y, bExtend))
+    if (Editor.EditMode == EDIT_Vertex && Corners.Click(FViewProjection(Viewport), X, Y, ExtendsSelection))
         return;
 
-    const UBOOL bAtLastClick = !bExtend && IsAtLastClick(Viewport, X, Y);
+    const UBOOL IsSamePlace = !ExtendsSelection && IsAtLastClick(Viewport, X, Y);
     // Measures the time since the last click before calling Pick, which can take long.
     const DOUBLE Pause = (appSeconds() - LastClick.Time).GetDouble();
-    UBOOL bProperties = 0;
+    UBOOL IsDoubleClick = 0;
     FPicked Picked =
-        Viewport->IsOrtho() ? PickNext(Viewport, X, Y, bAtLastClick) : Pick(Editor, Viewport, X, Y);
-    if (bAtLastClick && Picked.iSurf != INDEX_NONE)
+        Viewport->IsOrtho() ? PickNext(Viewport, X, Y, IsSamePlace) : Pick(Editor, Viewport, X, Y);
+    if (IsSamePlace && Picked.iSurf != INDEX_NONE)
     {
         constexpr DOUBLE DoubleClickSeconds = 0.4;
-        const UBOOL bTextures = Editor.EditMode == EDIT_TexturePan || Editor.EditMode == EDIT_TextureRotate;
-        bProperties = Pause < DoubleClickSeconds;
-        if (!bProperties && !bTextures && Picked.iSurf == LastClick.Picked.iSurf)
+        const UBOOL IsTextureMode =
+            Editor.EditMode == EDIT_TexturePan || Editor.EditMode == EDIT_TextureRotate;
+        IsDoubleClick = Pause < DoubleClickSeconds;
+        if (!IsDoubleClick && !IsTextureMode && Picked.iSurf == LastClick.Picked.iSurf)
             Picked = {Editor.EditLevel->Model->Surfs(Picked.iSurf).Actor};
     }
-    Select(Picked, bExtend);
+    Select(Picked, ExtendsSelection);
     StoreClickLocation(Viewport, Picked, X, Y);
     LastClick = {Viewport, FVector(X, Y, 0), FViewProjection(Viewport).ToWorld(X, Y, 1), appSeconds(),
                  Picked};
     Editor.ReportSelection();
-    if (bProperties)
+    if (IsDoubleClick)
         Editor.Windows->Report(REPORT_SurfaceProperties);
 }
 
@@ -163,9 +164,9 @@ FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
     {
         if (IsSelected(Editor.EditLevel, Next))
             return Next;
-        const UBOOL bLines = Next.Actor && Next.Actor->IsBrush() &&
-                             (Viewport->IsWire() || Next.Actor == Editor.EditLevel->Brush());
-        if (!bLines)
+        const UBOOL IsDrawnAsLines = Next.Actor && Next.Actor->IsBrush() &&
+                                     (Viewport->IsWire() || Next.Actor == Editor.EditLevel->Brush());
+        if (!IsDrawnAsLines)
             break;
         Hidden.Add(Next.Actor);
     }
@@ -177,8 +178,8 @@ FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
 // can place the selection's pivot.
 void FViewMouse::OpenMenu(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    const UBOOL bKnown = IsAtLastClick(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);
-    const FPicked Picked = bKnown ? LastClick.Picked : PickSelected(Viewport, X, Y);
+    const UBOOL IsKnown = IsAtLastClick(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);
+    const FPicked Picked = IsKnown ? LastClick.Picked : PickSelected(Viewport, X, Y);
     if (!Picked.IsNothing() && !IsSelected(Editor.EditLevel, Picked))
         Select(Picked, 0);
     StoreClickLocation(Viewport, Picked, X, Y);

@@ -16,7 +16,7 @@ public:
     INT AddMarker(const FVector& Point, const FVector& OrthoDirection);
     void MoveMarker(INT Index, const FVector& Point) { Markers(Index) = Point; }
     const TArray<FVector>& GetMarkers() const { return Markers; }
-    void Flip() { bFlipped = !bFlipped; }
+    void Flip() { IsFlipped = !IsFlipped; }
     void Clear();
 
     // Returns the brushes that clipping will cut: the selected ones, else the builder brush.
@@ -26,5 +26,5 @@ public:
 private:
     TArray<FVector> Markers;
     FVector OrthoDirection{0, 0, 0};
-    UBOOL bFlipped = 0;
+    UBOOL IsFlipped = 0;
 };

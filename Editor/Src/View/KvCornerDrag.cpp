@@ -67,8 +67,8 @@ std::unique_ptr<FDrag> MakeCornerDrag(const FDragStart& Start)
 {
     const FViewProjection Projection(Start.Viewport);
     FCorners& Corners = Start.Editor.Mouse->Corners;
-    UBOOL bShown = Corners.Grab(Projection, Start.X, Start.Y);
+    UBOOL IsCornerShown = Corners.Grab(Projection, Start.X, Start.Y);
     for (const FBrushCorner& Corner : Corners.Get())
-        bShown |= Projection.Shows(FBrushCoords(Corner.Brush).ToWorld(Corner.Location));
-    return bShown ? std::make_unique<FCornerDrag>(Start) : nullptr;
+        IsCornerShown |= Projection.Shows(FBrushCoords(Corner.Brush).ToWorld(Corner.Location));
+    return IsCornerShown ? std::make_unique<FCornerDrag>(Start) : nullptr;
 }

@@ -76,7 +76,7 @@ TArray<FBrushCorner> FCorners::Find(const FViewProjection& Projection, FLOAT X, 
                        { return (Projection.ToPicture(InWorld) - At).Size() < 0.5f; });
 }
 
-UBOOL FCorners::Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL bExtend)
+UBOOL FCorners::Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL ExtendsSelection)
 {
     Check();
     const TArray<FBrushCorner> Found = Find(Projection, X, Y);
@@ -86,9 +86,9 @@ UBOOL FCorners::Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL
     for (const FBrushCorner& Corner : Chosen)
         if (!IsIn(Found, Corner.Brush, Corner.Location))
             Others.AddItem(Corner);
-    const UBOOL bKnown = Others.Num() < Chosen.Num();
-    Chosen = bExtend ? Others : TArray<FBrushCorner>();
-    if (!bExtend || !bKnown)
+    const UBOOL WasChosen = Others.Num() < Chosen.Num();
+    Chosen = ExtendsSelection ? Others : TArray<FBrushCorner>();
+    if (!ExtendsSelection || !WasChosen)
         Chosen += Found;
     return 1;
 }

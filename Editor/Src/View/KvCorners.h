@@ -18,9 +18,9 @@ public:
     void Check();
 
     // Click and Grab choose the corner under the mouse; in orthographic views, together with all corners
-    // behind it. They return 0 if there is no corner. If bExtend is set, Click toggles this corner and keeps
-    // the others. If the corner is already chosen, Grab changes nothing.
-    UBOOL Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL bExtend);
+    // behind it. They return 0 if there is no corner. If ExtendsSelection is set, Click toggles this corner and
+    // keeps the others. If the corner is already chosen, Grab changes nothing.
+    UBOOL Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL ExtendsSelection);
     UBOOL Grab(const FViewProjection& Projection, FLOAT X, FLOAT Y);
     // Adds corners to the chosen ones: all corners of selected brushes for which IsIn returns true. IsIn gets
     // the corner's location in world space.

@@ -42,11 +42,11 @@ void FDrag::Finish()
 // ---- Movement and grid snapping ----------------------------------------------------------------------------
 
 // Returns 1 for each world axis along which the dragged point may move, and 0 for the others
-static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Movement, UBOOL bShift)
+static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Movement, UBOOL IsShiftDown)
 {
-    if (!Projection.bOrtho)
-        return bShift ? FVector(0, 0, 1) : FVector(1, 1, 0);
-    if (!bShift)
+    if (!Projection.IsOrtho)
+        return IsShiftDown ? FVector(0, 0, 1) : FVector(1, 1, 0);
+    if (!IsShiftDown)
         return Projection.GetPlaneAxes();
     const FLOAT Most = Movement.MaxVal();
     const INT Axis = std::abs(Movement.X) == Most ? 0 : std::abs(Movement.Y) == Most ? 1 : 2;
@@ -54,17 +54,17 @@ static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Mov
 }
 
 // Returns how far a grabbed point moves in a perspective view. The point follows the mouse on a plane, which
-// is upright if bUpright is set and horizontal otherwise. If the camera sees this plane almost from the side,
+// is upright if IsUpright is set and horizontal otherwise. If the camera sees this plane almost from the side,
 // the point moves by the same distance for each pixel.
 static FVector GetPerspectiveMovement(const FViewProjection& Projection, const FVector& GrabbedPoint,
-                                      FLOAT DX, FLOAT DY, UBOOL bUpright)
+                                      FLOAT DX, FLOAT DY, UBOOL IsUpright)
 {
     const FVector Seen = Projection.ToPicture(GrabbedPoint), Eye = Projection.Coords.Origin,
                   ToGrabbed = GrabbedPoint - Eye;
     if (Seen.Z <= 0)
         return FVector(0.f);
     const FVector Ahead = FVector(Projection.Coords.ZAxis.X, Projection.Coords.ZAxis.Y, 0).SafeNormal();
-    const FVector Normal = bUpright ? Ahead : FVector(0, 0, 1);
+    const FVector Normal = IsUpright ? Ahead : FVector(0, 0, 1);
 
     // Steep: sine of the smallest useful angle between the line of sight and the plane. At smaller angles,
     // the camera sees the plane almost edge-on.
@@ -73,8 +73,8 @@ static FVector GetPerspectiveMovement(const FViewProjection& Projection, const F
     if (std::abs(ToGrabbed | Normal) < Steep * ToGrabbed.Size())
     {
         const FLOAT PerPixel = Seen.Z / Projection.Scale;
-        return bUpright ? FVector(0, 0, -DY * PerPixel)
-                        : Projection.Coords.XAxis * (DX * PerPixel) - Ahead * (DY * PerPixel);
+        return IsUpright ? FVector(0, 0, -DY * PerPixel)
+                         : Projection.Coords.XAxis * (DX * PerPixel) - Ahead * (DY * PerPixel);
     }
     const FVector Ray = Projection.GetRay(Seen.X + DX, Seen.Y + DY);
     const FLOAT Distance = (ToGrabbed | Normal) / (Ray | Normal), Limit = Longest * Seen.Z;
@@ -84,12 +84,12 @@ static FVector GetPerspectiveMovement(const FViewProjection& Projection, const F
 FVector FDrag::GetMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y, DWORD Keys) const
 {
     const FViewProjection Projection(Start.Viewport);
-    const UBOOL bShift = Keys & CLICK_Shift;
+    const UBOOL IsShiftDown = Keys & CLICK_Shift;
     const FVector Movement =
-        Projection.bOrtho
+        Projection.IsOrtho
             ? Projection.ToWorld(X, Y) - Projection.ToWorld(Start.X, Start.Y)
-            : GetPerspectiveMovement(Projection, GrabbedPoint, X - Start.X, Y - Start.Y, bShift);
-    return Movement * GetFreeAxes(Projection, Movement, bShift);
+            : GetPerspectiveMovement(Projection, GrabbedPoint, X - Start.X, Y - Start.Y, IsShiftDown);
+    return Movement * GetFreeAxes(Projection, Movement, IsShiftDown);
 }
 
 const FSnap& FDrag::GetSnap() const
@@ -114,21 +114,21 @@ FVector FDrag::GetSnappedMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y,
 
 // Whether the view shows any selected actor. If it doesn't, a drag moves the camera: otherwise the user would
 // move actors that he doesn't see.
-static UBOOL IsSelectionShown(const FDragStart& Start, UBOOL bBrushes)
+static UBOOL IsSelectionShown(const FDragStart& Start, UBOOL NeedsShape)
 {
     const FViewProjection Projection(Start.Viewport);
-    UBOOL bShown = 0;
+    UBOOL IsAnyShown = 0;
     for (AActor* Actor : GetSelected(Start.Editor.EditLevel))
-        if (IsShown(Start.Editor, Start.Viewport, Actor) && (!bBrushes || HasShape(Actor)))
+        if (IsShown(Start.Editor, Start.Viewport, Actor) && (!NeedsShape || HasShape(Actor)))
             ForEachEdge(Actor, [&](const FVector& From, const FVector& To)
-                        { bShown |= Projection.Shows(From, To); });
-    return bShown;
+                        { IsAnyShown |= Projection.Shows(From, To); });
+    return IsAnyShown;
 }
 
 static std::unique_ptr<FDrag> MakeLeftDrag(const FDragStart& Start)
 {
     FViewMouse& Mouse = *Start.Editor.Mouse;
-    const UBOOL bOrtho = Start.Viewport->IsOrtho();
+    const UBOOL IsOrtho = Start.Viewport->IsOrtho();
     if (Start.Keys & CLICK_Ctrl)
         return MakeBoxSelectDrag(Start);
     switch (Start.Editor.EditMode)
@@ -142,7 +142,7 @@ static std::unique_ptr<FDrag> MakeLeftDrag(const FDragStart& Start)
         break;
     case EDIT_TexturePan:
     case EDIT_TextureRotate:
-        if (!bOrtho)
+        if (!IsOrtho)
             return MakeTextureDrag(Start);
         break;
     default: break;

@@ -32,7 +32,7 @@ static UBOOL HasLabel(AActor* Actor)
     const struct
     {
         const UClass* Class;
-        UBOOL bLabel;
+        UBOOL IsLabelled;
     } Kinds[] = {
         {APawn::StaticClass(), GPawnsLabel},
         {ATriggers::StaticClass(), GTriggersLabel},
@@ -43,7 +43,7 @@ static UBOOL HasLabel(AActor* Actor)
     };
     for (const auto& Kind : Kinds)
         if (Actor->IsA(Kind.Class))
-            return Kind.bLabel;
+            return Kind.IsLabelled;
     return 0;
 }
 
@@ -56,7 +56,7 @@ void DrawLabels(const UEditorEngine& Editor, FSceneNode* Frame)
     {
         if (!IsShown(Editor, Frame->Viewport, Actor) || !HasLabel(Actor) ||
             !Projection.Shows(Actor->Location) ||
-            (!Projection.bOrtho && !IsInSight(Editor.EditLevel, Actor->Location, Projection.Coords.Origin)))
+            (!Projection.IsOrtho && !IsInSight(Editor.EditLevel, Actor->Location, Projection.Coords.Origin)))
             continue;
         FString Text = Actor->GetName();
         if (Actor->Tag != NAME_None && Actor->Tag != Actor->GetClass()->GetFName())

@@ -135,7 +135,7 @@ public:
     explicit FTurnDrag(const FDragStart& InStart) : FActorDrag(InStart, TEXT("Turn"))
     {
         const FViewProjection Projection(Start.Viewport);
-        if (Projection.bOrtho)
+        if (Projection.IsOrtho)
         {
             From = Projection.Coords.XAxis;
             To = Projection.Coords.YAxis;
@@ -207,7 +207,7 @@ private:
     {
         const FViewProjection Projection(Start.Viewport);
         constexpr FLOAT PerPixel = 128;
-        if (!Projection.bOrtho) // turns the selection so that its side near the camera follows the mouse
+        if (!Projection.IsOrtho) // turns the selection so that its side near the camera follows the mouse
             return appRound((Start.X - X) * PerPixel);
         const FVector At = Projection.ToPicture(Pivot);
         return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);

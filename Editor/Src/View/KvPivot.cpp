@@ -19,19 +19,19 @@ static FVector ToWorld(AActor* Actor, const FVector& Point)
 
 void FPivot::Place(const FVector& Point)
 {
-    bPlaced = 1;
+    HasPlace = 1;
     Keep(Point);
 }
 
 void FPivot::ForgetPlaced()
 {
-    if (std::exchange(bPlaced, 0))
+    if (std::exchange(HasPlace, 0))
         Anchor = nullptr;
 }
 
 void FPivot::ForgetLevel()
 {
-    bPlaced = 0;
+    HasPlace = 0;
     Anchor = nullptr;
 }
 
@@ -52,24 +52,24 @@ UBOOL FPivot::Get(FVector& Pivot) const
     const TArray<AActor*> Selected = GetSelected(Editor.EditLevel);
     const FBox Box = GetBox(Selected);
     const FVector Middle = (Box.Min + Box.Max) * 0.5f;
-    UBOOL bBrushes = 0;
+    UBOOL HasBrush = 0;
     for (AActor* Actor : Selected)
     {
-        bBrushes |= HasShape(Actor);
+        HasBrush |= HasShape(Actor);
         constexpr FLOAT Tolerance = 0.01f;
-        if (Actor == Anchor && (bPlaced || (ToWorld(Actor, OwnMiddle) - Middle).Size() < Tolerance))
+        if (Actor == Anchor && (HasPlace || (ToWorld(Actor, OwnMiddle) - Middle).Size() < Tolerance))
         {
             Pivot = ToWorld(Actor, Own);
             return 1;
         }
     }
-    Pivot = bBrushes && (Editor.SnapFlags & SNAP_Grid) ? Middle.GridSnap(Editor.DragGrid) : Middle;
+    Pivot = HasBrush && (Editor.SnapFlags & SNAP_Grid) ? Middle.GridSnap(Editor.DragGrid) : Middle;
     return Box.IsValid;
 }
 
 UBOOL FPivot::GetForMirror(FVector& Pivot) const
 {
-    if (bPlaced)
+    if (HasPlace)
         return Get(Pivot);
     const FBox Box = GetBox(GetSelected(Editor.EditLevel));
     Pivot = (Box.Min + Box.Max) * 0.5f;

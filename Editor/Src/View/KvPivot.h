@@ -11,7 +11,7 @@ public:
     void Place(const FVector& Point);
     void ForgetPlaced();
     void ForgetLevel(); // call this before the level's actors are destroyed
-    UBOOL IsPlaced() const { return bPlaced; }
+    UBOOL IsPlaced() const { return HasPlace; }
 
     // These functions return 0 if nothing is selected. Get returns a point of the grid for brushes, so that
     // their corners stay on the grid when they are rotated by 90 degrees. Mirroring keeps the corners on the
@@ -25,7 +25,7 @@ public:
 
 private:
     UEditorEngine& Editor;
-    UBOOL bPlaced = 0;
+    UBOOL HasPlace = 0;
 
     // The pivot and the selection's middle, in the coordinates of a selected actor. If this actor is no longer
     // selected, they are invalid.

@@ -20,11 +20,11 @@ private:
     FVector ToWorld(const FVector& Point) const { return Point.TransformVectorFrom(Axes); }
     FVector FindGrabbedPoint(const FViewProjection& Projection) const;
     void ChooseSides(const FViewProjection& Projection, const FVector& At);
-    FLOAT PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const;
+    FLOAT PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL IsAtCorner) const;
     void Scale(ABrush* Brush, const FVector& Fixed);
 
     FCoords Axes = FCoords(1.f);
-    UBOOL bTurned = 0;
+    UBOOL IsTurned = 0;
     FBox Box{0};
     FVector GrabbedPoint;    // the point of the bounding box that was under the mouse when the drag began
     INT Side[3] = {0, 0, 0}; // for each axis of the box: -1 drags its lower side, 1 the upper one, 0 none
@@ -39,10 +39,10 @@ FScaleDrag::FScaleDrag(const FDragStart& InStart) : FDrag(InStart, TEXT("Scale")
         if (HasShape(Actor))
             Moving.AddItem(Actor);
     const FRotator Turn = Moving(0)->Rotation;
-    bTurned = !Turn.IsZero();
+    IsTurned = !Turn.IsZero();
     for (const AActor* Brush : Moving)
-        bTurned &= Brush->Rotation == Turn;
-    if (bTurned)
+        IsTurned &= Brush->Rotation == Turn;
+    if (IsTurned)
         Axes = GMath.UnitCoords / Turn;
     for (AActor* Brush : Moving)
         ForEachCorner(Brush, [&](const FVector& Corner) { Box += Corner.TransformVectorBy(Axes); });
@@ -57,7 +57,7 @@ FVector FScaleDrag::FindGrabbedPoint(const FViewProjection& Projection) const
 {
     const FVector Middle = (Box.Min + Box.Max) * 0.5f;
     const FVector Eye = Projection.ToWorld(Start.X, Start.Y).TransformVectorBy(Axes);
-    const FVector Ray = (Projection.bOrtho ? Projection.Coords.ZAxis : Projection.GetRay(Start.X, Start.Y))
+    const FVector Ray = (Projection.IsOrtho ? Projection.Coords.ZAxis : Projection.GetRay(Start.X, Start.Y))
                             .TransformVectorBy(Axes);
     FLOAT Enter = -FLT_MAX, Leave = FLT_MAX;
     for (INT i = 0; i < 3; i++)
@@ -69,8 +69,8 @@ FVector FScaleDrag::FindGrabbedPoint(const FViewProjection& Projection) const
         Enter = Max(Enter, Min(A, B));
         Leave = Min(Leave, Max(A, B));
     }
-    const UBOOL bHits = Enter <= Leave && Leave > 0 && !Projection.bOrtho;
-    return Eye + Ray * (!bHits ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
+    const UBOOL HitsBox = Enter <= Leave && Leave > 0 && !Projection.IsOrtho;
+    return Eye + Ray * (!HitsBox ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
 }
 
 // Chooses the sides of the bounding box to drag: the side closest to the point, or two sides near a corner.
@@ -80,16 +80,16 @@ void FScaleDrag::ChooseSides(const FViewProjection& Projection, const FVector& A
 {
     constexpr FLOAT CornerPixels = 10, Thin = 0.1f, Steep = 0.7f;
     const FLOAT Reach = CornerPixels / Projection.Scale *
-                        (Projection.bOrtho ? 1 : Max(Projection.ToPicture(ToWorld(At)).Z, 1.f));
+                        (Projection.IsOrtho ? 1 : Max(Projection.ToPicture(ToWorld(At)).Z, 1.f));
     const FVector Upright =
-        (Projection.bOrtho ? Projection.Coords.ZAxis : FVector(0, 0, 1)).TransformVectorBy(Axes);
+        (Projection.IsOrtho ? Projection.Coords.ZAxis : FVector(0, 0, 1)).TransformVectorBy(Axes);
     const auto IsUpright = [&](INT i) { return std::abs(Upright.Component(i)) > Steep; };
     FLOAT Off[3], Least = FLT_MAX;
     for (INT i = 0; i < 3; i++)
     {
         const FLOAT ToLow = At.Component(i) - Box.Min.Component(i),
                     ToHigh = Box.Max.Component(i) - At.Component(i);
-        if (ToLow + ToHigh < Thin || (Projection.bOrtho && IsUpright(i)))
+        if (ToLow + ToHigh < Thin || (Projection.IsOrtho && IsUpright(i)))
             continue;
         Side[i] = ToLow < ToHigh ? -1 : 1;
         Off[i] = Min(ToLow, ToHigh);
@@ -103,15 +103,15 @@ void FScaleDrag::ChooseSides(const FViewProjection& Projection, const FVector& A
 
 // Returns the new coordinate of a dragged side of the bounding box, on the grid. The box never becomes empty
 // or inside out.
-FLOAT FScaleDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const
+FLOAT FScaleDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL IsAtCorner) const
 {
     constexpr FLOAT Least = 0.5f;
     const FLOAT Direction = Old > Fixed ? 1.f : -1.f;
-    if (bCorner || !(Editor.SnapFlags & SNAP_Grid))
+    if (IsAtCorner || !(Editor.SnapFlags & SNAP_Grid))
         return (Wanted - Fixed) * Direction < Least ? Fixed + Least * Direction : Wanted;
     // Sides of rotated brushes can't lie on the grid. Instead, the distance between opposite sides becomes a
     // multiple of the grid size.
-    const FLOAT Grid = Max(Editor.DragGrid.Component(Axis), 1.f), Zero = bTurned ? Fixed : 0;
+    const FLOAT Grid = Max(Editor.DragGrid.Component(Axis), 1.f), Zero = IsTurned ? Fixed : 0;
     const FLOAT Result =
         std::round(((Wanted - Fixed) * Direction < 0 ? Fixed - Zero : Wanted - Zero) / Grid) * Grid + Zero;
     return (Result - Fixed) * Direction < Least ? Result + Grid * Direction : Result;
@@ -125,21 +125,22 @@ void FScaleDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
         if (Side[i])
             Edge.Component(i) = (Side[i] > 0 ? Box.Max : Box.Min).Component(i);
     FVector Corner, Pivot(0.f);
-    const UBOOL bCorner = GetSnap().FindCorner(ToWorld(Edge + Movement), Corner);
-    const FVector Wanted = bCorner ? Corner.TransformVectorBy(Axes) : Edge + Movement;
-    const UBOOL bPivot = Editor.Mouse->Pivot.IsPlaced() && Editor.Mouse->Pivot.Get(Pivot);
+    const UBOOL IsAtCorner = GetSnap().FindCorner(ToWorld(Edge + Movement), Corner);
+    const FVector Wanted = IsAtCorner ? Corner.TransformVectorBy(Axes) : Edge + Movement;
+    const UBOOL HasPivot = Editor.Mouse->Pivot.IsPlaced() && Editor.Mouse->Pivot.Get(Pivot);
     Pivot = Pivot.TransformVectorBy(Axes);
 
     FVector New(1, 1, 1), Fixed = GrabbedPoint;
     for (INT i = 0; i < 3; i++)
     {
         const FLOAT From = Edge.Component(i);
-        const FLOAT Stays = bPivot ? Pivot.Component(i) : (Side[i] > 0 ? Box.Min : Box.Max).Component(i);
+        const FLOAT Stays = HasPivot ? Pivot.Component(i) : (Side[i] > 0 ? Box.Min : Box.Max).Component(i);
         constexpr FLOAT Still = 0.001f;
         if (!Side[i] || std::abs(Movement.Component(i)) < Still || std::abs(From - Stays) < Still)
             continue;
         Fixed.Component(i) = Stays;
-        New.Component(i) = (PlaceSide(i, From, Wanted.Component(i), Stays, bCorner) - Stays) / (From - Stays);
+        New.Component(i) =
+            (PlaceSide(i, From, Wanted.Component(i), Stays, IsAtCorner) - Stays) / (From - Stays);
     }
     if (New == Factor)
         return;
@@ -181,7 +182,7 @@ void FScaleDrag::Scale(ABrush* Brush, const FVector& Fixed)
         {
             const FVector Point = Coords.ToWorld(Poly.Vertex[i]).TransformVectorBy(Own);
             const FVector New = NewMiddle + FromOwn((Point - OwnMiddle) * OwnFactor);
-            Poly.Vertex[i] = FixRounding(Coords.ToBrush(bTurned ? New : FixRounding(New)));
+            Poly.Vertex[i] = FixRounding(Coords.ToBrush(IsTurned ? New : FixRounding(New)));
         }
         FitPlane(Poly);
     }

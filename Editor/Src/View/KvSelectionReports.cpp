@@ -48,17 +48,17 @@ UBOOL UEditorEngine::ReportSelection()
 {
     guard(UEditorEngine::ReportSelection);
     const DWORD Actors = SumActors(EditLevel), Surfaces = SumSurfaces(EditLevel);
-    const UBOOL bActors = std::exchange(ReportedActors, Actors) != Actors,
-                bSurfaces = std::exchange(ReportedSurfaces, Surfaces) != Surfaces;
-    if (bActors)
+    const UBOOL HaveActorsChanged = std::exchange(ReportedActors, Actors) != Actors,
+                HaveSurfacesChanged = std::exchange(ReportedSurfaces, Surfaces) != Surfaces;
+    if (HaveActorsChanged)
     {
         Mouse->ForgetSelection();
         Windows->Report(REPORT_Actors);
         Windows->Report(REPORT_Mode);
         Windows->RefreshProperties();
     }
-    if (bSurfaces)
+    if (HaveSurfacesChanged)
         Windows->Report(REPORT_Surfaces);
-    return bActors;
+    return HaveActorsChanged;
     unguard;
 }

@@ -87,7 +87,7 @@ UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
     // Begins with the closest vertex, because IsCorner is slow: it visits all nodes of the level.
     std::sort(Candidates.begin(), Candidates.end());
     for (const auto& [Distance, Vertex] : Candidates)
-        if ((Projection.bOrtho || IsInSight(Editor.EditLevel, *Vertex, Projection.Coords.Origin)) &&
+        if ((Projection.IsOrtho || IsInSight(Editor.EditLevel, *Vertex, Projection.Coords.Origin)) &&
             IsCorner(*Vertex))
         {
             Found = *Vertex;
@@ -99,12 +99,12 @@ UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
 FVector FSnap::SnapPoint(const FVector& Point, const FVector& Free, const FVector& OnGrid) const
 {
     FVector Target = Point;
-    const UBOOL bCorner = FindCorner(Point, Target);
-    if (!bCorner && (Editor.SnapFlags & SNAP_Grid))
+    const UBOOL IsAtCorner = FindCorner(Point, Target);
+    if (!IsAtCorner && (Editor.SnapFlags & SNAP_Grid))
         Target = Point.GridSnap(Editor.DragGrid);
     FVector Result = Point;
     for (INT i = 0; i < 3; i++)
-        if ((bCorner ? Free : OnGrid).Component(i) != 0)
+        if ((IsAtCorner ? Free : OnGrid).Component(i) != 0)
             Result.Component(i) = Target.Component(i);
     return Result;
 }

@@ -12,14 +12,14 @@ public:
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override;
     FString Describe() const override
     {
-        return bTurns ? FString::Printf(TEXT("%g degrees"), FLOAT(Turn) * 360 / 65536)
-                      : FString::Printf(TEXT("%i  %i"), PanU, PanV);
+        return IsRotation ? FString::Printf(TEXT("%g degrees"), FLOAT(Turn) * 360 / 65536)
+                          : FString::Printf(TEXT("%i  %i"), PanU, PanV);
     }
 
 private:
     FVector GetPointUnderMouse(FLOAT X, FLOAT Y) const;
 
-    const UBOOL bTurns;
+    const UBOOL IsRotation;
     INT iGrabbedSurf = INDEX_NONE; // the surface whose texture stays under the mouse
     FVector GrabbedPoint, GrabbedU, GrabbedV;
     INT PanU = 0, PanV = 0, Turn = 0;
@@ -28,7 +28,7 @@ private:
 FTextureDrag::FTextureDrag(const FDragStart& InStart, INT iUnderMouse)
     : FDrag(InStart,
             InStart.Editor.EditMode == EDIT_TextureRotate ? TEXT("Turn Texture") : TEXT("Pan Texture"))
-    , bTurns(Editor.EditMode == EDIT_TextureRotate)
+    , IsRotation(Editor.EditMode == EDIT_TextureRotate)
 {
     const UModel* Model = Editor.EditLevel->Model;
     for (INT i = 0; i < Model->Surfs.Num(); i++)
@@ -56,7 +56,7 @@ FVector FTextureDrag::GetPointUnderMouse(FLOAT X, FLOAT Y) const
 void FTextureDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
 {
     const INT OldU = PanU, OldV = PanV, OldTurn = Turn;
-    if (bTurns)
+    if (IsRotation)
     {
         constexpr INT Step = 65536 / 32;
         constexpr FLOAT PerPixel = 128;
@@ -78,7 +78,7 @@ void FTextureDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
     ChangeSelected(Editor.EditLevel->Model,
                    [&](FSurfaceLook& Look, INT)
                    {
-                       if (!bTurns)
+                       if (!IsRotation)
                            return Look.Pan(FLOAT(PanU), FLOAT(PanV));
                        const FLOAT AtU = Look.GetU(GrabbedPoint), AtV = Look.GetV(GrabbedPoint);
                        Look.MixAxes(Cos, Sin, -Sin, Cos);
@@ -103,8 +103,8 @@ std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start)
 {
     const UModel* Model = Start.Editor.EditLevel->Model;
     const INT iSurf = Pick(Start.Editor, Start.Viewport, Start.X, Start.Y).iSurf;
-    const UBOOL bGrabbed = iSurf != INDEX_NONE && IsSelected(Model->Surfs(iSurf));
-    return bGrabbed || IsSelectionShown(FViewProjection(Start.Viewport), Model)
+    const UBOOL IsGrabbed = iSurf != INDEX_NONE && IsSelected(Model->Surfs(iSurf));
+    return IsGrabbed || IsSelectionShown(FViewProjection(Start.Viewport), Model)
                ? std::make_unique<FTextureDrag>(Start, iSurf)
                : nullptr;
 }

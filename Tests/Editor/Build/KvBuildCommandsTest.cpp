@@ -62,7 +62,7 @@ protected:
     std::vector<std::string> FindWrongLight()
     {
         FLight Light = GetLight();
-        Run(*FString::Printf(TEXT("LIGHT APPLY VISIBLEONLY=%d"), Editor->EditState.bVisibleLightsOnly));
+        Run(*FString::Printf(TEXT("LIGHT APPLY VISIBLEONLY=%d"), Editor->EditState.IgnoresHiddenLights));
         std::vector<std::string> Wrong;
         for (const auto& [Surface, Whole] : GetLight())
         {
