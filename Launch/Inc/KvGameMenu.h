@@ -16,9 +16,9 @@ public:
 
     FString Path;
     CBitmap Thumbnail;
-    UBOOL bEmpty = 1;   // the save slot contains no saved game
-    UBOOL bCanLoad = 0; // the slot's folder contains "Save0.kvsa", the saved game that the menu loads
-    UBOOL bInUse = 0;   // a running game uses the save slot
+    UBOOL bEmpty = 1;  // the save slot contains no saved game
+    UBOOL CanLoad = 0; // the slot's folder contains "Save0.kvsa", the saved game that the menu loads
+    UBOOL IsInUse = 0; // a running game uses the save slot
 
     // Moves the slot's old game aside, to make room for a new one. If the program is killed before
     // DropOldGame, the old game is restored.
@@ -142,7 +142,7 @@ public:
     }
 
 protected:
-    UBOOL CanChoose(const FFrontEndSlot& Slot) const override { return Slot.bCanLoad; }
+    UBOOL CanChoose(const FFrontEndSlot& Slot) const override { return Slot.CanLoad; }
     void Choose(INT Slot) override { Menu->StartSavedGame(Slot); }
 };
 

@@ -93,7 +93,7 @@ void WFrontEnd::StartNewGame(INT Number)
     const TCHAR* Map = TEXT("Wyldmoor.kvnr");
     FFrontEndSlot& Slot = Slots[Number];
     Slot.Scan(Number); // reads the save slot again, as it may have changed since the menu opened
-    if (Slot.bInUse)
+    if (Slot.IsInUse)
         return Report(TEXT("SlotInUse"));
     if (Slot.bEmpty)
     {
@@ -118,9 +118,9 @@ void WFrontEnd::StartSavedGame(INT Number)
     guard(WFrontEnd::StartSavedGame);
     FFrontEndSlot& Slot = Slots[Number];
     Slot.Scan(Number);
-    if (Slot.bInUse)
+    if (Slot.IsInUse)
         Report(TEXT("SlotInUse"));
-    else if (Slot.bCanLoad && !StartGame(TEXT("-LOAD=0"), Number))
+    else if (Slot.CanLoad && !StartGame(TEXT("-LOAD=0"), Number))
         Report(TEXT("NoStart"));
     unguard;
 }

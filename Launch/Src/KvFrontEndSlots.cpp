@@ -102,16 +102,16 @@ void FFrontEndSlot::Scan(INT Number)
     FinishNewGame();
     GFileManager->MakeDirectory(*Path, 0);
     const FFolderLock Lock(Path);
-    bInUse = !Lock;
-    if (!bInUse)
+    IsInUse = !Lock;
+    if (!IsInUse)
         FFileChanges::ApplyJournal(Path);
     bEmpty = !HoldsSaves(Path);
-    bCanLoad = GFileManager->FileSize(*(Path * TEXT("Save0.kvsa"))) > 0;
-    if (bEmpty && !bInUse)
+    CanLoad = GFileManager->FileSize(*(Path * TEXT("Save0.kvsa"))) > 0;
+    if (bEmpty && !IsInUse)
         Clear();
     Thumbnail.Destroy();
     const FString Picture = Path * TEXT("Save0.bmp");
-    if (bCanLoad && GFileManager->FileSize(*Picture) > 0)
+    if (CanLoad && GFileManager->FileSize(*Picture) > 0)
         Thumbnail.LoadFile(*Picture);
     unguard;
 }
@@ -128,10 +128,10 @@ void WFrontEndSlotPage::OnInitDialog()
     for (INT i = 1; i < INT(Menu->Slots.size()); i++)
     {
         const FFrontEndSlot& Slot = Menu->Slots[i];
-        const UBOOL bUsed = !Slot.bEmpty;
+        const UBOOL IsUsed = !Slot.bEmpty;
         WBitmapButton* Button = static_cast<WBitmapButton*>(GetControl(ID_FirstSlot + i - 1));
         Button->SetText(*FString::Printf(TEXT("%d - %s"), i,
-                                         GetPageText(bUsed ? TEXT("IDC_SlotUsed") : TEXT("IDC_SlotEmpty"))));
+                                         GetPageText(IsUsed ? TEXT("IDC_SlotUsed") : TEXT("IDC_SlotEmpty"))));
         Button->SetBitmap(Slot.Thumbnail ? Slot.Thumbnail : Menu->EmptySlotPicture);
         Button->EnableWindow(CanChoose(Slot));
     }

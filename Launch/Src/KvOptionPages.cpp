@@ -74,15 +74,15 @@ UBOOL QueryCardCaps()
                          GConfig->GetStr(HardwareDevice, TEXT("dwDeviceId"));
     INT Memory = 0;
     GConfig->GetInt(TEXT("CARDCAP"), TEXT("VRAM"), Memory);
-    const UBOOL bEnoughMemory = Memory >= 4096;
+    const UBOOL HasEnoughMemory = Memory >= 4096;
     FString SoftwareOnly;
-    const UBOOL bKnown = GConfig->GetString(*Card, TEXT("Softwareonly"), SoftwareOnly);
-    if (bEnoughMemory && !bKnown)
+    const UBOOL IsKnown = GConfig->GetString(*Card, TEXT("Softwareonly"), SoftwareOnly);
+    if (HasEnoughMemory && !IsKnown)
         return 1;
     CopySetting(*Card, TEXT("topRes"), TEXT("MaxRes"));
     CopySetting(*Card, TEXT("shadows"), TEXT("shadowsOn"));
     GConfig->Flush(0);
-    return bEnoughMemory && SoftwareOnly == TEXT("FALSE");
+    return HasEnoughMemory && SoftwareOnly == TEXT("FALSE");
     unguard;
 }
 
@@ -123,9 +123,9 @@ void WFrontEndPageConfigVideo::OnInitDialog()
     guard(WFrontEndPageConfigVideo::OnInitDialog);
     ShowLogo(Logo);
     const FString Stored = GetStoredDevice();
-    const UBOOL bHasCard = QueryCardCaps();
-    Device = bHasCard ? Stored : SoftwareDevice;
-    Hardware.EnableWindow(bHasCard);
+    const UBOOL HasCard = QueryCardCaps();
+    Device = HasCard ? Stored : SoftwareDevice;
+    Hardware.EnableWindow(HasCard);
     Software.SetCheck(Device == SoftwareDevice);
     Hardware.SetCheck(Device == HardwareDevice);
     if (Device != Stored)
@@ -158,11 +158,11 @@ void WFrontEndPageConfigVideo::FillResolutions()
     for (const FResolution& Resolution : GetResolutions(Device))
         Resolutions.AddString(*FString::Printf(TEXT("%dx%d"), Resolution.X, Resolution.Y));
 
-    const UBOOL bWindowed = Windowed.IsChecked();
+    const UBOOL IsWindowed = Windowed.IsChecked();
     const FString X =
-        GConfig->GetStr(Client, bWindowed ? TEXT("WindowedViewportX") : TEXT("FullscreenViewportX"));
+        GConfig->GetStr(Client, IsWindowed ? TEXT("WindowedViewportX") : TEXT("FullscreenViewportX"));
     const FString Y =
-        GConfig->GetStr(Client, bWindowed ? TEXT("WindowedViewportY") : TEXT("FullscreenViewportY"));
+        GConfig->GetStr(Client, IsWindowed ? TEXT("WindowedViewportY") : TEXT("FullscreenViewportY"));
     const FString Size = X + TEXT("x") + Y;
     if (Device != HardwareDevice && Device == GetStoredDevice() && Resolutions.FindStringExact(*Size) < 0)
         Resolutions.AddString(*Size); // the game can keep the size that it has with this device

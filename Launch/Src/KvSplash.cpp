@@ -14,11 +14,11 @@ public:
     void OnPaint() override
     {
         FPainter(*this).DrawBitmap(GetClientRect(), Bitmap);
-        bPainted = 1;
+        WasPainted = 1;
     }
 
     const CBitmap Bitmap;
-    UBOOL bPainted = 0;
+    UBOOL WasPainted = 0;
 };
 
 static CBitmap SplashBitmap;
@@ -33,7 +33,7 @@ void ShowSplash(const TCHAR* Filename)
     HideSplash();
     Splash = new WSplash(SplashBitmap);
     constexpr FLOAT MaxWaitSeconds = 1.f, Step = 0.005f;
-    for (FLOAT Waited = 0; !Splash->bPainted && Waited < MaxWaitSeconds; Waited += Step)
+    for (FLOAT Waited = 0; !Splash->WasPainted && Waited < MaxWaitSeconds; Waited += Step)
     {
         PumpMessages();
         appSleep(Step);
