@@ -106,7 +106,7 @@ WDlgMapImport::WDlgMapImport(WWindow* InOwnerWindow)
 
 void WDlgMapImport::OnOk()
 {
-    bIntoExisting = ExistingCheck.IsChecked();
+    AddsToLevel = ExistingCheck.IsChecked();
     EndDialogTrue();
 }
 

@@ -43,7 +43,7 @@ class WDlgMapImport : public WDialog
 public:
     explicit WDlgMapImport(WWindow* InOwnerWindow);
 
-    UBOOL bIntoExisting = 0;
+    UBOOL AddsToLevel = 0;
 
 private:
     void OnOk() override;

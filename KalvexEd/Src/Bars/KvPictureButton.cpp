@@ -17,9 +17,9 @@ void WPictureButton::OpenWindow()
     unguard;
 }
 
-void WPictureButton::SetOn(UBOOL bInOn)
+void WPictureButton::SetOn(UBOOL IsNowOn)
 {
-    bOn = bInOn;
+    bOn = IsNowOn;
     InvalidateWindow();
 }
 

@@ -18,7 +18,7 @@ public:
     using WControl::WControl;
     void SetUp(const TCHAR* InToolTip, const FPictureCell& InOff, const FPictureCell& InOn);
     void OpenWindow(); // creates the button on the screen; call SetUp first
-    void SetOn(UBOOL bInOn);
+    void SetOn(UBOOL IsNowOn);
     UBOOL IsOn() const { return bOn; }
 
     void OnPaint() override;

@@ -63,7 +63,7 @@ static constexpr FPackageFiles PackageFiles = {.OpenTitle = TEXT("Open Class Pac
                                                .Extension = TEXT("kv"),
                                                .Folder = TEXT("..\\system"),
                                                .LoadCommand = TEXT("CLASS LOAD"),
-                                               .bListsRecent = 0};
+                                               .ListsRecent = 0};
 
 static const FBrowserCommand Commands[] = {
     {CMD_ClassOpenPackage, &WBrowserActor::OpenClassPackages},

@@ -36,7 +36,7 @@ FActorGroups::FActorGroups(ULevel* InLevel) : Level(InLevel)
             if (!Find(Name))
                 Groups.push_back({Name, Has(VisibleNames, Name)});
             if (!Actor->bHiddenInEditor)
-                Find(Name)->bVisible = 1;
+                Find(Name)->IsVisible = 1;
         }
     unguard;
 }
@@ -65,16 +65,16 @@ UBOOL FActorGroups::IsHidden(const std::vector<FString>& Names)
                                [this](const FString& Name)
                                {
                                    const FGroup* Group = Find(Name);
-                                   return Group && !Group->bVisible;
+                                   return Group && !Group->IsVisible;
                                });
 }
 
-static void SetHidden(AActor* Actor, UBOOL bHidden)
+static void SetHidden(AActor* Actor, UBOOL IsNowHidden)
 {
-    if (Actor->bHiddenInEditor == DWORD(bHidden))
+    if (Actor->bHiddenInEditor == DWORD(IsNowHidden))
         return;
     Actor->Modify();
-    Actor->bHiddenInEditor = bHidden;
+    Actor->bHiddenInEditor = IsNowHidden;
 }
 
 // Sets an actor's groups. Hides or shows the actor only if it moves between hidden and visible groups, so an
@@ -93,8 +93,8 @@ void FActorGroups::SetGroups(AActor* Actor, const std::vector<FString>& Names, c
         return;
     Actor->Modify();
     Actor->GroupName = Name;
-    if (const UBOOL bHidden = IsHidden(GetGroups(Actor)); bHidden != IsHidden(Old))
-        Actor->bHiddenInEditor = bHidden;
+    if (const UBOOL IsNowHidden = IsHidden(GetGroups(Actor)); IsNowHidden != IsHidden(Old))
+        Actor->bHiddenInEditor = IsNowHidden;
 }
 
 void FActorGroups::StoreVisibleGroups(const std::vector<FString>& Names)
@@ -112,9 +112,9 @@ void FActorGroups::SetVisible(const std::vector<FString>& Visible)
     guard(FActorGroups::SetVisible);
     std::vector<FString> Changed;
     for (FGroup& Group : Groups)
-        if (const UBOOL bVisible = Has(Visible, Group.Name); bVisible != Group.bVisible)
+        if (const UBOOL IsNowVisible = Has(Visible, Group.Name); IsNowVisible != Group.IsVisible)
         {
-            Group.bVisible = bVisible;
+            Group.IsVisible = IsNowVisible;
             Changed.push_back(Group.Name);
         }
     for (AActor* Actor : GetActors())
@@ -129,7 +129,7 @@ void FActorGroups::Create(const FString& Name)
 {
     std::vector<FString> Visible{Name};
     for (const FGroup& Group : Groups)
-        if (Group.bVisible && Group.Name != Name)
+        if (Group.IsVisible && Group.Name != Name)
             Visible.push_back(Group.Name);
     SetVisible(Visible);
     Add(Name);
@@ -149,11 +149,11 @@ void FActorGroups::Add(const FString& Name)
     unguard;
 }
 
-void FActorGroups::Remove(const FString& Name, UBOOL bSelectedOnly)
+void FActorGroups::Remove(const FString& Name, UBOOL IsSelectionOnly)
 {
     guard(FActorGroups::Remove);
     for (AActor* Actor : GetActors())
-        if (Actor->bSelected || !bSelectedOnly)
+        if (Actor->bSelected || !IsSelectionOnly)
         {
             std::vector<FString> Names = GetGroups(Actor);
             std::erase(Names, Name);
@@ -172,7 +172,7 @@ void FActorGroups::Rename(const FString& Old, const FString& New)
     {
         std::erase(VisibleNames, New);
         std::ranges::replace(VisibleNames, Old, New);
-        Groups.push_back({New, !Find(Old) || Find(Old)->bVisible});
+        Groups.push_back({New, !Find(Old) || Find(Old)->IsVisible});
     }
     std::erase(VisibleNames, Old);
     StoreVisibleGroups(VisibleNames);
@@ -189,11 +189,11 @@ void FActorGroups::Rename(const FString& Old, const FString& New)
     unguard;
 }
 
-void FActorGroups::Select(const std::vector<FString>& Names, UBOOL bSelect)
+void FActorGroups::Select(const std::vector<FString>& Names, UBOOL MustSelect)
 {
     for (AActor* Actor : GetActors())
         if (std::ranges::any_of(GetGroups(Actor), [&](const FString& Name) { return Has(Names, Name); }))
-            Actor->bSelected = bSelect && !Actor->bHiddenInEditor;
+            Actor->bSelected = MustSelect && !Actor->bHiddenInEditor;
 }
 
 void FActorGroups::DeselectHidden()

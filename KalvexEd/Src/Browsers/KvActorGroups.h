@@ -14,7 +14,7 @@ public:
     struct FGroup
     {
         FString Name;
-        UBOOL bVisible;
+        UBOOL IsVisible;
     };
     std::vector<FGroup> Groups; // the level's actor groups, ordered by their first occurrence in its actors
 
@@ -26,10 +26,10 @@ public:
     // Adds the selected actors to a new group. If there is already a group with this name, shows it.
     void Create(const FString& Name);
     void Add(const FString& Name); // adds the selected actors to a group
-    void Remove(const FString& Name, UBOOL bSelectedOnly);
+    void Remove(const FString& Name, UBOOL IsSelectionOnly);
     // Renames the group Old to New. If there is already a group with the name New, all actors of Old join it.
     void Rename(const FString& Old, const FString& New);
-    void Select(const std::vector<FString>& Names, UBOOL bSelect); // selects none that are hidden
+    void Select(const std::vector<FString>& Names, UBOOL MustSelect); // selects none that are hidden
     // Call this after changes of groups. Else the user could change the hidden actors without seeing it.
     void DeselectHidden();
 

@@ -187,7 +187,7 @@ void WBrowser::LoadPackages(const TArray<FString>& Files)
                 if (Answer)
                     AddName(Messages, Answer, TEXT("\n"));
                 AddRecentFile(Files(i));
-                Shown = Kind.Files->bShowsFirst && Shown ? Shown : Files(i);
+                Shown = Kind.Files->ShowsFirst && Shown ? Shown : Files(i);
             }
         }
     }

@@ -24,8 +24,8 @@ struct FPackageFiles
     ELastDir FolderIndex = DIR_Count; // file dialogs start in the folder last used for this kind of file
     const TCHAR* Folder = nullptr;    // if set, file dialogs always start here, not in the last used folder
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
-    UBOOL bShowsFirst = 0;  // after opening several packages: shows the first one, not the last
-    UBOOL bListsRecent = 1; // the browser's menu lists recently opened packages
+    UBOOL ShowsFirst = 0;  // after opening several packages: shows the first one, not the last
+    UBOOL ListsRecent = 1; // the browser's menu lists recently opened packages
 };
 
 // A command of a browser, and the function of the browser's class that runs it
@@ -115,7 +115,7 @@ protected:
     WToolBar ToolBar;
 
 private:
-    UBOOL ListsRecentFiles() const { return Kind.Files && Kind.Files->bListsRecent; }
+    UBOOL ListsRecentFiles() const { return Kind.Files && Kind.Files->ListsRecent; }
     FFileDialog MakeFileDialog(const TCHAR* Title) const;
     void AddRecentFile(const FString& File);
 

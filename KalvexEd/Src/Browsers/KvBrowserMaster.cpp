@@ -80,21 +80,22 @@ void WBrowserMaster::OpenBrowsers()
         GConfig->GetInt(Section, Key, Value, GetEditorIni());
         return Value != 0;
     };
-    const UBOOL bActive = Get(Kind.Name, TEXT("Active"));
+    const UBOOL WasActive = Get(Kind.Name, TEXT("Active"));
     OpenWindow(0);
     for (INT i = 0; i < INT(std::size(GBrowsers)); i++)
         if (const FBrowserKind* Each = FBrowserEntry::Find(i))
         {
-            const UBOOL bInside = Get(Each->Name, TEXT("Docked")), bShown = Get(Each->Name, TEXT("Active"));
-            GBrowsers[i] = Each->Make(bInside ? static_cast<WWindow*>(this) : OwnerWindow);
-            GBrowsers[i]->OpenWindow(bInside);
-            if (bInside && bShown)
+            const UBOOL WasDocked = Get(Each->Name, TEXT("Docked")),
+                        WasShown = Get(Each->Name, TEXT("Active"));
+            GBrowsers[i] = Each->Make(WasDocked ? static_cast<WWindow*>(this) : OwnerWindow);
+            GBrowsers[i]->OpenWindow(WasDocked);
+            if (WasDocked && WasShown)
                 Current = i;
-            else if (bShown)
+            else if (WasShown)
                 GBrowsers[i]->Show(1);
         }
     RefreshBrowserTabs();
-    if (bActive && BrowserTabs.GetCount())
+    if (WasActive && BrowserTabs.GetCount())
         Show(1);
     unguard;
 }

@@ -99,7 +99,7 @@ void WBrowserGroup::RefreshAll()
     ListedUndoState = GEditor->UndoTracker->GetState();
     GroupList.Empty();
     for (const FActorGroups::FGroup& Group : FActorGroups(GEditor->EditLevel).Groups)
-        GroupList.SetItemData(GroupList.AddString(*Group.Name), Group.bVisible);
+        GroupList.SetItemData(GroupList.AddString(*Group.Name), Group.IsVisible);
     GroupList.SetCurrent(0);
     unguard;
 }
@@ -113,17 +113,17 @@ void WBrowserGroup::RefreshProperties()
         return;
     ListedUndoState = GEditor->UndoTracker->GetState();
     const std::vector<FActorGroups::FGroup> Groups = FActorGroups(GEditor->EditLevel).Groups;
-    UBOOL bSame = GroupList.GetCount() == INT(Groups.size());
-    for (INT i = 0; bSame && i < GroupList.GetCount(); i++)
-        bSame = GroupList.GetString(i) == Groups[i].Name;
-    if (!bSame)
+    UBOOL IsSame = GroupList.GetCount() == INT(Groups.size());
+    for (INT i = 0; IsSame && i < GroupList.GetCount(); i++)
+        IsSame = GroupList.GetString(i) == Groups[i].Name;
+    if (!IsSame)
     {
         const FString Current = GroupList.GetString(GroupList.GetCurrent());
         RefreshAll();
         return GroupList.SetCurrent(Max(GroupList.FindStringExact(*Current), 0));
     }
     for (INT i = 0; i < GroupList.GetCount(); i++)
-        GroupList.SetItemData(i, Groups[i].bVisible);
+        GroupList.SetItemData(i, Groups[i].IsVisible);
     unguard;
 }
 
@@ -236,9 +236,9 @@ void WBrowserGroup::RenameGroup()
     unguard;
 }
 
-void WBrowserGroup::SelectActorsInGroups(UBOOL bSelect)
+void WBrowserGroup::SelectActorsInGroups(UBOOL MustSelect)
 {
-    FActorGroups(GEditor->EditLevel).Select(GetSelectedGroups(), bSelect);
+    FActorGroups(GEditor->EditLevel).Select(GetSelectedGroups(), MustSelect);
     GEditor->ReportSelection();
     PostCommand(GEditorFrameWindow, REPORT_Settings);
 }
@@ -249,9 +249,9 @@ WDlgGroup::WDlgGroup(WWindow* InOwner) : WDialog(TEXT("Group"), GroupID, InOwner
 {
 }
 
-INT WDlgGroup::DoModal(UBOOL bInNew, const FString& InName)
+INT WDlgGroup::DoModal(UBOOL IsNew, const FString& InName)
 {
-    bNew = bInNew;
+    bNew = IsNew;
     NewName = InName;
     return WDialog::DoModal();
 }

@@ -13,7 +13,7 @@ class WDlgGroup : public WDialog
     KV_WINDOW_CLASS(WDlgGroup, "KalvexEd")
 public:
     explicit WDlgGroup(WWindow* InOwner);
-    INT DoModal(UBOOL bInNew, const FString& InName);
+    INT DoModal(UBOOL IsNew, const FString& InName);
     void OnInitDialog() override;
 
     FString NewName; // the proposed name; after DoModal, the name that the user typed
@@ -47,7 +47,7 @@ public:
 private:
     void RefreshProperties() override; // updates the group list after changes of the level, such as undo
     void OnCheck();
-    void SelectActorsInGroups(UBOOL bSelect);
+    void SelectActorsInGroups(UBOOL MustSelect);
     std::vector<FString> GetSelectedGroups();
 
     // Runs Work, which changes the actor groups, as one undo step. Errors are shown in a message; changes

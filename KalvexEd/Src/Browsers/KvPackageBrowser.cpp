@@ -6,7 +6,7 @@ WPackageBrowser::WPackageBrowser(const FBrowserKind& InKind, WWindow* InOwner, c
                                  UBOOL InKeepsSelection)
     : WBrowser(InKind, InOwner)
     , ClassName(InClassName)
-    , bKeepsSelection(InKeepsSelection)
+    , KeepsSelection(InKeepsSelection)
     , PackageCombo(this, ID_Packages)
     , GroupCombo(this, ID_Groups)
     , AllGroupsCheck(this, ID_AllGroups, FDelegate(this, &WPackageBrowser::OnGroupAllClick))
@@ -46,7 +46,7 @@ static void SelectString(WComboBox& Combo, const FString& Text)
 
 void WPackageBrowser::Fill(WComboBox& Combo, const FString& Question)
 {
-    const FString Kept = bKeepsSelection ? Combo.GetString(Combo.GetCurrent()) : FString();
+    const FString Kept = KeepsSelection ? Combo.GetString(Combo.GetCurrent()) : FString();
     Combo.Empty();
     for (const FString& Name : AskForNames(*Question, TEXT(",")))
         Combo.AddString(*Name);

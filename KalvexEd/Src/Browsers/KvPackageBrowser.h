@@ -39,7 +39,7 @@ private:
     void OnGroupAllClick();
 
     const FString ClassName;
-    const UBOOL bKeepsSelection;
+    const UBOOL KeepsSelection;
     WComboBox PackageCombo, GroupCombo;
     WCheckBox AllGroupsCheck;
 };

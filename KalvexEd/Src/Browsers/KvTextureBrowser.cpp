@@ -91,7 +91,7 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"
                                         .Kinds = PackageKinds,
                                         .Extension = TEXT("kvtx"),
                                         .FolderIndex = DIR_Textures,
-                                        .bShowsFirst = 1};
+                                        .ShowsFirst = 1};
 
 static const FBrowserCommand Commands[] = {{CMD_TextureNew, &WBrowserTexture::OnNew},
                                            {CMD_TextureOpenPackage, &WBrowserTexture::OpenPackages},

@@ -129,9 +129,9 @@ public:
         const INT Steps = INT(DueSteps), Count = Positions.Num();
         DueSteps -= Steps;
         WTrackBar& Slider = GetItem<WTrackBar>(ID_CutSceneSlider);
-        const UBOOL bForward = GetItem<WCheckBox>(ID_CutSceneForward).IsChecked();
+        const UBOOL IsForward = GetItem<WCheckBox>(ID_CutSceneForward).IsChecked();
         if (Count)
-            Slider.SetPos((Slider.GetPos() + (bForward ? Steps : Count - Steps % Count)) % Count);
+            Slider.SetPos((Slider.GetPos() + (IsForward ? Steps : Count - Steps % Count)) % Count);
         UpdateViewports();
         unguard;
     }
@@ -247,10 +247,10 @@ public:
         AlignPropertiesWindow();
     }
 
-    void OnShowWindow(UBOOL bShown) override
+    void OnShowWindow(UBOOL IsNowShown) override
     {
         guard(WCinerollSheet::OnShowWindow);
-        if (bShown)
+        if (IsNowShown)
         {
             ChooseInitialPosition();
             return DockProperties();
@@ -270,7 +270,7 @@ public:
 
     void OpenProperties() override
     {
-        bOpenedProperties |= !GEditor->ActorPropertiesWindow;
+        HasOpenedProperties |= !GEditor->ActorPropertiesWindow;
         SendToEditor(TEXT("HOOK ACTORPROPERTIES"));
     }
 
@@ -285,7 +285,7 @@ private:
     // that, it stays where the user has moved it.
     void ChooseInitialPosition()
     {
-        if (std::exchange(bPlaced, 1))
+        if (std::exchange(WasPlaced, 1))
             return;
         constexpr INT Margin = 20, Top = 80;
         const FWindowRect MainWindow = GEditorFrame->GetWindowRect(), Now = GetWindowRect();
@@ -307,13 +307,13 @@ private:
     void UndockProperties()
     {
         WWindow* Window = Find(std::exchange(PropertiesWindow, 0));
-        const UBOOL bClose = std::exchange(bOpenedProperties, 0);
+        const UBOOL MustClose = std::exchange(HasOpenedProperties, 0);
         if (!Window)
             return;
-        if (bClose)
+        if (MustClose)
             Window->Show(0);
         Window->SetParent(0);
-        bClose ? Window->_CloseWindow() : Window->BringWindowToTop();
+        MustClose ? Window->_CloseWindow() : Window->BringWindowToTop();
     }
 
     void AlignPropertiesWindow()
@@ -329,8 +329,8 @@ private:
     // The actor property window that is docked in this window. The user may close it at any time, so this is
     // a handle instead of a pointer. Find returns null for the handle of a closed window.
     FWindowHandle PropertiesWindow = 0;
-    UBOOL bOpenedProperties = 0;
-    UBOOL bPlaced = 0;
+    UBOOL HasOpenedProperties = 0;
+    UBOOL WasPlaced = 0;
 };
 
 static const TToolWindow<WCinerollControls, GCinerollSheet> Tool(TOOL_CinerollSheet);

@@ -218,9 +218,9 @@ public:
 
     // Computes the level's statistics when their page is first shown. After that, only the "Build" commands,
     // opening or importing a map, and the "Refresh" button update them.
-    void OnShowWindow(UBOOL bShown) override
+    void OnShowWindow(UBOOL IsNowShown) override
     {
-        if (bShown && !std::exchange(bSeen, 1))
+        if (IsNowShown && !std::exchange(WasSeen, 1))
             Refresh();
     }
 
@@ -231,7 +231,7 @@ public:
     }
 
 private:
-    UBOOL bSeen = 0;
+    UBOOL WasSeen = 0;
 };
 
 static constexpr FDialogTemplate Dialogs[] = {

@@ -36,7 +36,7 @@ public:
     // from the start of the outer task.
     void Show(const TCHAR* Task) override
     {
-        if (!std::exchange(bWorking, 1))
+        if (!std::exchange(IsWorking, 1))
             Start = appSeconds();
         Update(Task, 0);
     }
@@ -62,7 +62,7 @@ public:
     {
         if (IsLong() && !std::uncaught_exceptions())
             PumpPainting();
-        bWorking = 0;
+        IsWorking = 0;
         if (IsShown)
             WDialog::Show(0);
     }
@@ -79,7 +79,7 @@ private:
     WButton CancelButton;
     FTime Start, LastPaint;
     FString ShownText;
-    UBOOL bWorking = 0;
+    UBOOL IsWorking = 0;
 };
 
 static void Open()

@@ -62,7 +62,7 @@ static void EditScript(INT)
 // ---- Brush polygons ----------------------------------------------------------------------------------------
 
 static void ChangeFaces(const TCHAR* Task, UBOOL (AActor::*IsWanted)() const,
-                        void (UEditorEngine::*Change)(ABrush* Brush), UBOOL bSlow)
+                        void (UEditorEngine::*Change)(ABrush* Brush), UBOOL IsSlow)
 {
     const auto ChangeSelected = [=]
     {
@@ -74,7 +74,7 @@ static void ChangeFaces(const TCHAR* Task, UBOOL (AActor::*IsWanted)() const,
                 (GEditor->*Change)(static_cast<ABrush*>(Actor));
         }
     };
-    GEditor->ChangeLevel(Task, ChangeSelected, bSlow);
+    GEditor->ChangeLevel(Task, ChangeSelected, IsSlow);
 }
 
 static void MergeFaces(INT)

@@ -6,7 +6,7 @@
 
 // Replaces a browser by a new one, which is docked or floating. Deletes the old browser, even if that has
 // sent this command.
-static void RecreateBrowser(UBOOL bDocked)
+static void RecreateBrowser(UBOOL IsDocked)
 {
     const INT Index = WWindow::GetCommandValue();
     const FBrowserKind* Kind = FBrowserEntry::Find(Index);
@@ -14,8 +14,8 @@ static void RecreateBrowser(UBOOL bDocked)
         return;
     WBrowser*& Browser = GBrowsers[Index];
     delete std::exchange(Browser, nullptr);
-    Browser = Kind->Make(bDocked ? static_cast<WWindow*>(GBrowserMaster) : GEditorFrame);
-    Browser->OpenWindow(bDocked);
+    Browser = Kind->Make(IsDocked ? static_cast<WWindow*>(GBrowserMaster) : GEditorFrame);
+    Browser->OpenWindow(IsDocked);
     GBrowserMaster->RefreshBrowserTabs();
     GBrowserMaster->ShowBrowser(Index);
 }

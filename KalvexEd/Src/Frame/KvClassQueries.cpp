@@ -35,12 +35,12 @@ static FString ListChildren(const UClass* Parent)
     return Result;
 }
 
-static FString ListClassAndSubclasses(const UClass* BaseClass, UBOOL bConcrete)
+static FString ListClassAndSubclasses(const UClass* BaseClass, UBOOL IsConcrete)
 {
     std::vector<UClass*> Classes = FindClasses(
         [=](const UClass* Each) {
             return BaseClass && Each->IsChildOf(BaseClass) &&
-                   !(bConcrete && (Each->ClassFlags & CLASS_Abstract));
+                   !(IsConcrete && (Each->ClassFlags & CLASS_Abstract));
         });
     std::ranges::sort(Classes, [](const UClass* A, const UClass* B) { return ClassNameCompare(A, B) < 0; });
     FString Result;
@@ -56,9 +56,9 @@ void Query(ULevel*, const TCHAR* Item, FString* Output)
         *Output = ListChildren(ParseClass(Item, TEXT("PARENT=")));
     else if (ParseCommand(&Item, TEXT("GETCHILDREN")))
     {
-        UBOOL bConcrete = 0;
-        ParseUBOOL(Item, TEXT("CONCRETE="), bConcrete);
-        *Output = ListClassAndSubclasses(ParseClass(Item, TEXT("CLASS=")), bConcrete);
+        UBOOL IsConcrete = 0;
+        ParseUBOOL(Item, TEXT("CONCRETE="), IsConcrete);
+        *Output = ListClassAndSubclasses(ParseClass(Item, TEXT("CLASS=")), IsConcrete);
     }
     unguard;
 }

@@ -46,9 +46,9 @@ public:
     // handles them at once.
     void Report(EEditorReport Report, void* Value) override
     {
-        const UBOOL bSent =
+        const UBOOL IsSent =
             Report == REPORT_UseCurrent || Report == REPORT_Repaint || Report == REPORT_Viewport;
-        (bSent ? WWindow::SendCommand : WWindow::PostCommand)(ReportWindow, Report, INT(size_t(Value)));
+        (IsSent ? WWindow::SendCommand : WWindow::PostCommand)(ReportWindow, Report, INT(size_t(Value)));
     }
     void ShowActorProperties() override { NotifyListeners(&FEditorWindows::ShowActorProperties); }
     void ShowClassProperties(UClass* Class) override

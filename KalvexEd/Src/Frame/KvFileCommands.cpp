@@ -38,18 +38,18 @@ static void ImportMap(INT)
     if (!File || !CheckFileName(File))
         return;
     WDlgMapImport Dialog(GEditorFrame);
-    if (!Dialog.DoModal() || (!Dialog.bIntoExisting && !AskSaveChanges()))
+    if (!Dialog.DoModal() || (!Dialog.AddsToLevel && !AskSaveChanges()))
         return;
     FString Error;
     {
         const FSlowTask Task(TEXT("Importing Map"));
-        Error = ExecFile(Dialog.bIntoExisting ? TEXT("MAP IMPORTADD") : TEXT("MAP IMPORT"), File);
+        Error = ExecFile(Dialog.AddsToLevel ? TEXT("MAP IMPORTADD") : TEXT("MAP IMPORT"), File);
     }
     if (Error)
         return ShowError(*Error);
     RememberFolder(DIR_Maps, File);
     RefreshEditor();
-    if (Dialog.bIntoExisting)
+    if (Dialog.AddsToLevel)
         RecreateBuilders();
 }
 

@@ -41,12 +41,12 @@ void RefreshEditor()
 
 // ---- Map file dialog ---------------------------------------------------------------------------------------
 
-static FString AskForMap(UBOOL bNew)
+static FString AskForMap(UBOOL IsNew)
 {
     const FString Pattern = FString(TEXT("*.")) + GMapExtension;
     const FFileKind Kinds[] = {{TEXT("Map Files"), *Pattern}, AllFiles};
     FFileDialog Dialog = {.Kinds = Kinds, .Extension = *GMapExtension, .Folder = GLastDirs[DIR_Maps]};
-    if (!bNew)
+    if (!IsNew)
         return AskForFile(GEditorFrame, Dialog);
     Dialog.Name = GLevelFrame->MapFilename;
     return AskForNewFile(GEditorFrame, Dialog);
@@ -211,9 +211,9 @@ UBOOL OpenMap(const FString& File)
     guard(OpenMap);
     if (!AskSaveChanges())
         return 0;
-    const UBOOL bLoaded = LoadMap(File);
+    const UBOOL IsLoaded = LoadMap(File);
     RefreshAfterMap();
-    return bLoaded;
+    return IsLoaded;
     unguard;
 }
 

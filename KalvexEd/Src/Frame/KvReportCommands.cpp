@@ -100,15 +100,15 @@ static void OnModeChange(INT)
     }
     if (!GCinerollSheet)
         return;
-    const UBOOL bCutScene = GEditor->EditMode == EDIT_CutScene;
-    if (bCutScene)
+    const UBOOL IsCutScene = GEditor->EditMode == EDIT_CutScene;
+    if (IsCutScene)
         GCinerollSheet->RefreshPages();
     // Only a change of the mode shows windows, because this takes the keyboard from the view.
-    if (bCutScene == GCinerollSheet->IsShown)
+    if (IsCutScene == GCinerollSheet->IsShown)
         return;
-    if (bCutScene)
+    if (IsCutScene)
         GCinerollSheet->OpenProperties();
-    GCinerollSheet->Show(bCutScene);
+    GCinerollSheet->Show(IsCutScene);
 }
 
 static void OnSettingsChange(INT)

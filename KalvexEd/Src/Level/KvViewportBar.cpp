@@ -55,16 +55,16 @@ void WVFToolBar::OpenWindow()
     unguard;
 }
 
-void WVFToolBar::AdjustButtons(UBOOL bInFixed)
+void WVFToolBar::AdjustButtons(UBOOL InIsFixed)
 {
     constexpr INT CaptionXL = 100, Gap = 11;
-    bFixed = bInFixed;
-    INT X = bFixed ? CaptionXL : 0;
+    IsFixed = InIsFixed;
+    INT X = IsFixed ? CaptionXL : 0;
     for (const auto& Button : Buttons)
     {
         Button->MoveWindow(X, 0, ButtonXL, ButtonYL);
-        const UBOOL bEndsGroup = Button->ControlId == CMD_ViewRealtime || Button->ControlId == CMD_ViewSide;
-        X += ButtonXL + (bEndsGroup ? Gap : 0);
+        const UBOOL EndsGroup = Button->ControlId == CMD_ViewRealtime || Button->ControlId == CMD_ViewSide;
+        X += ButtonXL + (EndsGroup ? Gap : 0);
     }
     InvalidateWindow();
 }
@@ -83,7 +83,7 @@ void WVFToolBar::OnPaint()
     const INT LineY = Rect.YL - 4;
     FPainter Painter(*this);
     Painter.Fill(Rect, COLOR_Bar);
-    if (bFixed)
+    if (IsFixed)
         Painter.DrawText({2, 1, 98, ButtonYL - 2}, *Frame->GetText(), MakeColor(255, 255, 255));
     Painter.DrawLine(0, LineY, Rect.XL, LineY, MakeColor(0x50, 0x50, 0x50));
 }

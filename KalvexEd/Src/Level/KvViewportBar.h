@@ -20,7 +20,7 @@ class WVFToolBar : public WWindow
 public:
     explicit WVFToolBar(class WViewportFrame* InFrame);
     void OpenWindow();
-    void AdjustButtons(UBOOL bInFixed); // a fixed view has no title bar, so this bar shows the caption
+    void AdjustButtons(UBOOL InIsFixed); // a fixed view has no title bar, so this bar shows the caption
     void UpdateButtons();
 
     void OnPaint() override;
@@ -30,5 +30,5 @@ public:
 private:
     WViewportFrame* const Frame;
     std::vector<std::unique_ptr<WPictureButton>> Buttons;
-    UBOOL bFixed = 0;
+    UBOOL IsFixed = 0;
 };

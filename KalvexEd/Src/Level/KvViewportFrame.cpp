@@ -15,13 +15,13 @@ WViewportFrame::WViewportFrame(WLevelFrame* InLevel)
 
 // ---- Opening and closing -----------------------------------------------------------------------------------
 
-void WViewportFrame::OpenWindow(UBOOL bFixed)
+void WViewportFrame::OpenWindow(UBOOL InIsFixed)
 {
     guard(WViewportFrame::OpenWindow);
     PerformCreateWindowEx(TEXT("Viewport Frame"), WS_Child | WS_Caption | WS_Visible | WS_NoFocus, 0, 0, 320,
                           200, OwnerWindow->hWnd);
     ToolBar.OpenWindow();
-    SetFixed(bFixed);
+    SetFixed(InIsFixed);
     FittedRect = GetWindowRect();
     unguard;
 }
@@ -39,9 +39,9 @@ void WViewportFrame::SetViewport(UViewport* InViewport)
 
 void WViewportFrame::OnDestroy()
 {
-    const UBOOL bWasCurrent = IsCurrent();
+    const UBOOL WasCurrent = IsCurrent();
     delete std::exchange(Viewport, nullptr);
-    if (bWasCurrent)
+    if (WasCurrent)
         Level->SelectAnotherView();           // GCurrentViewport must not keep the deleted viewport's address
     GEditor->RedrawViews(GEditor->EditLevel); // removes the closed view's camera from the orthogonal views
 }
@@ -53,18 +53,18 @@ UBOOL WViewportFrame::IsCurrent() const
 
 // ---- Position and size -------------------------------------------------------------------------------------
 
-void WViewportFrame::SetFixed(UBOOL bInFixed)
+void WViewportFrame::SetFixed(UBOOL InIsFixed)
 {
-    bIsFixed = bInFixed;
-    SetCaptioned(!bIsFixed);
-    ToolBar.AdjustButtons(bIsFixed);
+    IsFixed = InIsFixed;
+    SetCaptioned(!IsFixed);
+    ToolBar.AdjustButtons(IsFixed);
 }
 
 // Updates the stored position of a floating view from its window. A fixed view keeps its stored fractions:
 // computing them from whole pixels would add rounding errors each time.
 void WViewportFrame::ComputePositionData(const FWindowRect& Area)
 {
-    if (bIsFixed || !hWnd || !Area.XL || !Area.YL || IsMaximized() || IsMinimized())
+    if (IsFixed || !hWnd || !Area.XL || !Area.YL || IsMaximized() || IsMinimized())
         return;
     const FWindowRect Rect = GetWindowRect();
     Placement.SetFractions(Rect, Area);
@@ -88,16 +88,16 @@ void WViewportFrame::FitInto(const FWindowRect& Area)
         Title.SetPixels(GetWindowRect());
         return Move(*this, Title.GetFloatingRect(Area));
     }
-    const UBOOL bMaximized = IsMaximized();
-    if (bMaximized)
+    const UBOOL WasMaximized = IsMaximized();
+    if (WasMaximized)
         SetMaximized(0);
     ComputePositionData(Area);
-    const FWindowRect Rect = bIsFixed ? Placement.GetFixedRect(Area) : Placement.GetFloatingRect(Area);
+    const FWindowRect Rect = IsFixed ? Placement.GetFixedRect(Area) : Placement.GetFloatingRect(Area);
     Move(*this, Rect);
     FittedRect = GetWindowRect();
-    if (bIsFixed)
+    if (IsFixed)
         Placement.SetPixels(Rect);
-    if (bMaximized)
+    if (WasMaximized)
         SetMaximized(1);
 }
 

@@ -9,14 +9,14 @@ class WViewportFrame : public WWindow
     KV_WINDOW_CLASS(WViewportFrame, "Window")
 public:
     explicit WViewportFrame(class WLevelFrame* InLevel);
-    void OpenWindow(UBOOL bFixed);
+    void OpenWindow(UBOOL InIsFixed);
     void SetViewport(UViewport* InViewport); // opens the viewport's window inside this frame window
     void UpdateCaption();                    // shows the render mode in the caption and the buttons
     UBOOL IsCurrent() const;
     APlayerPawn* GetCamera() const { return Viewport ? Viewport->Actor : nullptr; }
 
     // Functions for the position of this view. Fixed views have no title bar and lie side by side.
-    void SetFixed(UBOOL bInFixed);
+    void SetFixed(UBOOL InIsFixed);
     void FitInto(const FWindowRect& Area); // places the view; Area is the client area of the level frame
     void ComputePositionData(const FWindowRect& Area);
     FViewportPlacement Placement;
@@ -42,7 +42,7 @@ private:
 
     WLevelFrame* const Level;
     WVFToolBar ToolBar;
-    UBOOL bIsFixed = 0;
+    UBOOL IsFixed = 0;
     std::vector<INT> KeysDown; // keys that were pressed in this view and act on release
     // The position and size that FitInto last gave to this window. If they are different now, the user has
     // moved or resized the window.

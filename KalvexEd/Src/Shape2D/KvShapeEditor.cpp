@@ -58,8 +58,8 @@ void W2DShapeEditor::OnLeftButtonDown(DWORD Flags, INT X, INT Y)
     bDragging = 0;
     LastMouse = {X, Y};
     const FWindowPoint Centre = GetCentre();
-    const auto Hit = [&](UBOOL bTestOnly, UBOOL bKeepSelection)
-    { return Drawing.ProcessHits(X - Centre.X, Y - Centre.Y, Zoom, bTestOnly, bKeepSelection); };
+    const auto Hit = [&](UBOOL IsTestOnly, UBOOL KeepsSelection)
+    { return Drawing.ProcessHits(X - Centre.X, Y - Centre.Y, Zoom, IsTestOnly, KeepsSelection); };
     if (Flags & MOUSE_Ctrl)
         Hit(0, 1);
     else if (Hit(1, 1))
@@ -105,10 +105,10 @@ void W2DShapeEditor::OnMouseMove(DWORD Flags, INT X, INT Y)
     guard(W2DShapeEditor::OnMouseMove);
     constexpr INT MinDragDistance = 4;
     const INT MoveX = X - LastMouse.X, MoveY = Y - LastMouse.Y;
-    const UBOOL bPressed = bLeftButtonDown || bRightButtonDown;
-    if (bPressed && !bDragging && std::hypot(MoveX, MoveY) < MinDragDistance)
+    const UBOOL IsPressed = bLeftButtonDown || bRightButtonDown;
+    if (IsPressed && !bDragging && std::hypot(MoveX, MoveY) < MinDragDistance)
         return; // the mouse often moves a little during a click
-    bDragging = bPressed;
+    bDragging = IsPressed;
     bMouseMoved = 1;
     LastMouse = {X, Y};
     if (bRightButtonDown)

@@ -63,7 +63,7 @@ private:
         if (!Browser.Kind.Files)
             return;
         const QAction* Recent = User.FindMenuRow(CMD_FirstRecent);
-        ASSERT_EQ(Recent != nullptr, bool(Browser.Kind.Files->bListsRecent));
+        ASSERT_EQ(Recent != nullptr, bool(Browser.Kind.Files->ListsRecent));
         if (!Recent)
             return;
         EXPECT_THAT(Recent->text().toStdString(), EndsWith("." + appToUtf8(Browser.Kind.Files->Extension)));
