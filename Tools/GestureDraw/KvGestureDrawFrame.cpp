@@ -56,7 +56,7 @@ void GestureDrawFrame::DrawingChanged()
         Command->setEnabled(!Lines.empty());
     ReflectCommand->setChecked(bReflect);
     // A command may have moved the last line, or added one. The next line begins at its end.
-    if (bDrawing && !Lines.empty())
+    if (IsDrawing && !Lines.empty())
         LineStart = {Lines.back().X2, Lines.back().Y2};
     Repaint();
 }
@@ -70,7 +70,7 @@ void GestureDrawFrame::Paint(QPainter& Painter)
     DrawLines(Painter, Lines, Qt::black);
 
     // Inverts the pixels under the line that follows the mouse.
-    if (bDrawing && LineStart != LineEnd)
+    if (IsDrawing && LineStart != LineEnd)
     {
         Painter.setCompositionMode(QPainter::CompositionMode_Difference);
         Painter.setPen(Qt::white);
@@ -80,15 +80,15 @@ void GestureDrawFrame::Paint(QPainter& Painter)
 
 void GestureDrawFrame::LeftButtonDown(QPoint Point)
 {
-    if (bDrawing)
+    if (IsDrawing)
         return;
     LineStart = LineEnd = Point;
-    bDrawing = true;
+    IsDrawing = true;
 }
 
 void GestureDrawFrame::MouseMove(QPoint Point)
 {
-    if (!bDrawing)
+    if (!IsDrawing)
         return;
     LineEnd = Point;
     Repaint();
@@ -96,7 +96,7 @@ void GestureDrawFrame::MouseMove(QPoint Point)
 
 void GestureDrawFrame::LeftButtonUp(QPoint Point)
 {
-    if (!bDrawing)
+    if (!IsDrawing)
         return;
     AddLine({LineStart.x(), LineStart.y(), LineEnd.x(), LineEnd.y()});
     LineStart = LineEnd = Point;
@@ -109,18 +109,18 @@ void GestureDrawFrame::ContextMenu(QPoint ScreenPoint)
 
 void GestureDrawFrame::End()
 {
-    if (!bDrawing)
+    if (!IsDrawing)
         return;
-    bDrawing = false;
+    IsDrawing = false;
     AddLine({LineStart.x(), LineStart.y(), LineEnd.x(), LineEnd.y()});
 }
 
 bool GestureDrawFrame::AddLine(const GestureLine& Line)
 {
-    const bool bAdded =
+    const bool WasAdded =
         Append(Lines, Line, "Out of memory. You must clear the drawing area before adding more lines.");
     DrawingChanged();
-    return bAdded;
+    return WasAdded;
 }
 
 // ---- Gesture files ----------------------------------------------------------------------------------------
@@ -129,7 +129,7 @@ void GestureDrawFrame::New()
 {
     Lines.clear();
     FilePath.clear();
-    bDrawing = false;
+    IsDrawing = false;
     ReflectedStart = ReflectedCount = 0;
     DrawingChanged();
 }
@@ -170,10 +170,10 @@ void GestureDrawFrame::Save()
     // QSaveFile replaces the old file when the new one is complete. Flushes first, because commit alone
     // doesn't detect a full disk.
     QSaveFile File(FilePath);
-    const bool bSaved = File.open(QIODevice::WriteOnly) &&
-                        File.write(Bytes.data(), Bytes.size()) == qint64(Bytes.size()) && File.flush() &&
-                        File.commit();
-    if (!bSaved)
+    const bool WasSaved = File.open(QIODevice::WriteOnly) &&
+                          File.write(Bytes.data(), Bytes.size()) == qint64(Bytes.size()) && File.flush() &&
+                          File.commit();
+    if (!WasSaved)
         ShowMessage(QMessageBox::Warning, "Error",
                     "The gesture could not be saved to " + FilePath + ".\n" + File.errorString());
 }

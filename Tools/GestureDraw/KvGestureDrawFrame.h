@@ -37,7 +37,7 @@ private:
     // mouse, at LineEnd. Releasing the mouse button finishes this line, and the next one begins at its end.
     // The command "End" finishes the last line and the chain.
     QPoint LineStart, LineEnd;
-    bool bDrawing = false;
+    bool IsDrawing = false;
 
     std::vector<GestureLine> Lines;
 

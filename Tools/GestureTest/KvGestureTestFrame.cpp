@@ -88,20 +88,20 @@ void GestureTestFrame::Paint(QPainter& Painter)
 
 void GestureTestFrame::LeftButtonDown(QPoint Point)
 {
-    bDrawing = bDrawing || AddPoint(Point);
+    IsDrawing = IsDrawing || AddPoint(Point);
 }
 
 void GestureTestFrame::MouseMove(QPoint Point)
 {
-    if (bDrawing)
+    if (IsDrawing)
         AddPoint(Point);
 }
 
 void GestureTestFrame::LeftButtonUp(QPoint Point)
 {
-    if (!bDrawing)
+    if (!IsDrawing)
         return;
-    bDrawing = false;
+    IsDrawing = false;
     ScoreGesture();
 }
 
@@ -109,7 +109,7 @@ void GestureTestFrame::LeftButtonUp(QPoint Point)
 bool GestureTestFrame::event(QEvent* Event)
 {
     if (Event->type() == QEvent::WindowBlocked)
-        bDrawing = false;
+        IsDrawing = false;
     return GestureFrame::event(Event);
 }
 

@@ -33,9 +33,9 @@ private:
     GestureCells TemplateCells;
     int ComplexityLevel = 1;
 
-    // The points of all strokes since the last Clear. While bDrawing is set, the last stroke isn't finished.
+    // The points of all strokes since the last Clear. While IsDrawing is set, the last stroke isn't finished.
     std::vector<QPoint> DrawnPoints;
-    bool bDrawing = false;
+    bool IsDrawing = false;
 
     QAction* CloseCommand;
     QAction* ClearPointsCommand;
