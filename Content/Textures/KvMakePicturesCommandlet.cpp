@@ -49,8 +49,8 @@ static FShade DrawPlan(FLOAT U, FLOAT V)
     const FLOAT Grid =
         std::max(GetLine(X, 0.03f) + GetLine(X / 4, 0.01f), GetLine(Y, 0.03f) + GetLine(Y / 4, 0.01f));
     const FLOAT Radius = std::hypot(X - 16, Y - 5);
-    const UBOOL bDoor = std::abs(Y - 5) < 0.8f && X > 16;
-    const FLOAT Wall = Radius > 2.8f && Radius < 3.6f && !bDoor ? 1.f : 0.f;
+    const UBOOL IsDoor = std::abs(Y - 5) < 0.8f && X > 16;
+    const FLOAT Wall = Radius > 2.8f && Radius < 3.6f && !IsDoor ? 1.f : 0.f;
     return Ramp(Noise(U, V, 4, 7) * 0.5f, {0x0A1220, 0x14243E, 0x2B3550}) +
            FShade::Hex(0x2C4870) * (0.4f * Grid) + FShade::Hex(0xFF9040) * (0.35f * Wall);
 }
