@@ -18,19 +18,19 @@ BENCHMARK(BuildAlone)->Unit(benchmark::kMillisecond);
 
 static void AddAndUndo(benchmark::State& State)
 {
-    const UBOOL bMeasuresUndo = State.range(0) != 0;
+    const UBOOL MeasuresUndo = State.range(0) != 0;
     MakeHall(NumPillars);
     for (auto _ : State)
     {
-        if (bMeasuresUndo)
+        if (MeasuresUndo)
             State.PauseTiming();
         Run(TEXT("BRUSH ADD"));
-        if (bMeasuresUndo)
+        if (MeasuresUndo)
             State.ResumeTiming();
         else
             State.PauseTiming();
         Run(TEXT("TRANSACTION UNDO"));
-        if (!bMeasuresUndo)
+        if (!MeasuresUndo)
             State.ResumeTiming();
     }
 }

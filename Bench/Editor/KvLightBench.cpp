@@ -26,15 +26,15 @@ static AActor* MakeRooms(INT NumRooms)
 static void MovePillar(benchmark::State& State)
 {
     AActor* Pillar = MakeRooms(INT(State.range(0)));
-    const UBOOL bLightsAll = State.range(1) != 0;
-    MeasureGrowth(State, bLightsAll ? "All" : "Reached",
+    const UBOOL LightsAll = State.range(1) != 0;
+    MeasureGrowth(State, LightsAll ? "All" : "Reached",
                   [&]
                   {
                       FUndoStep Step(GEditor->UndoTracker, TEXT("Move"));
                       Pillar->Modify();
                       Pillar->Location.X += Pillar->Location.X > 0 ? -16 : 16;
                       GEditor->NoteBrushChange();
-                      if (bLightsAll)
+                      if (LightsAll)
                           GEditor->ApplyLight();
                       Step.Keep();
                   });

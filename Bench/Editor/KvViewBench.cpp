@@ -54,10 +54,10 @@ static void FlatView(benchmark::State& State)
                                        FVector(250 * (i % 32) - 3850, 500 * (i / 32) - 3850, 100),
                                        FRotator(0, 0, 0), nullptr, 1);
     UViewport* Viewport = OpenView();
-    const UBOOL bWorldAlone = State.range(0) != 0;
+    const UBOOL IsWorldAlone = State.range(0) != 0;
     for (auto _ : State)
     {
-        if (bWorldAlone)
+        if (IsWorldAlone)
             DrawWorldAlone(Viewport);
         else
             GEditor->Draw(Viewport, 1, nullptr, nullptr);

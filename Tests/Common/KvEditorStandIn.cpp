@@ -4,7 +4,7 @@ KV_IMPLEMENT_CLASS(UEditorStandIn)
 
 UBOOL UEditorStandIn::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (!bRecordsOnly)
+    if (!RecordsOnly)
         return UEditorEngine::Exec(Cmd, Ar);
     Commands.push_back(appToUtf8(Cmd));
     LastError = appToUtf16(std::exchange(NextError, {})).c_str();

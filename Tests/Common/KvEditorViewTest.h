@@ -89,12 +89,12 @@ protected:
         Release(Viewport, At, Keys);
     }
     void Drag(UViewport* Viewport, const FVector& From, const FVector& To, DWORD Keys = CLICK_Left,
-              UBOOL bEnds = 1)
+              UBOOL MustEnd = 1)
     {
         Press(Viewport, From);
         for (const FLOAT Part : {0.1f, 0.3f, 0.35f, 0.7f, 1.f})
             Move(Viewport, From + (To - From) * Part, Keys);
-        if (bEnds)
+        if (MustEnd)
             Release(Viewport, To, Keys);
     }
 

@@ -40,18 +40,18 @@ protected:
     {
         const auto Work = [&]
         {
-            UEditorStandIn::bRecordsOnly = bStandIn;
+            UEditorStandIn::RecordsOnly = IsStandIn;
             const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
             GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // file dialogs for maps open in this folder
             FUser::WatchForForgottenDialogs();
             PumpMessages();
             TakeCommands();
             Action();
-            UEditorStandIn::bRecordsOnly = 0;
+            UEditorStandIn::RecordsOnly = 0;
         };
         const auto Main = [&]
         {
-            if (bStandIn)
+            if (IsStandIn)
                 UseStandIn();
             // Deletes autosave files of an earlier run: the editor would ask about them, and wait for an
             // answer.
@@ -65,7 +65,7 @@ protected:
     template<class T>
     void RunWithStandIn(T Action)
     {
-        bStandIn = 1;
+        IsStandIn = 1;
         Run(Action);
     }
 
@@ -91,5 +91,5 @@ private:
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), Class->GetPathName());
     }
 
-    UBOOL bStandIn = 0;
+    UBOOL IsStandIn = 0;
 };

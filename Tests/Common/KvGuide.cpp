@@ -26,9 +26,9 @@ void FGuide::Tick()
         Fail("he is dead");
 }
 
-void FGuide::Press(EInputKey Key, UBOOL bDown)
+void FGuide::Press(EInputKey Key, UBOOL IsDown)
 {
-    Game->InputEvent(Viewport, Key, bDown ? IST_Press : IST_Release);
+    Game->InputEvent(Viewport, Key, IsDown ? IST_Press : IST_Release);
 }
 
 // Turns the player's view by X and Y, in the units of a rotation.
@@ -156,12 +156,12 @@ void FGuide::Wait(FLOAT Seconds)
         Tick();
 }
 
-void FGuide::Press(const std::string& Name, UBOOL bDown)
+void FGuide::Press(const std::string& Name, UBOOL IsDown)
 {
     EInputKey Key;
     if (!Viewport->Input->FindKeyName(*appFromUtf8(Name), Key))
         Fail("there is no such key");
-    Press(Key, bDown);
+    Press(Key, IsDown);
 }
 
 // ---- Actor values and locations ----------------------------------------------------------------------------

@@ -48,7 +48,7 @@ private:
     void Look(const FVector& Point);
     void Fight(const std::string& Name);
     void Draw(std::istream& Words);
-    void Press(const std::string& Key, UBOOL bDown);
+    void Press(const std::string& Key, UBOOL IsDown);
     void Wait(FLOAT Seconds);
     void Expect(std::istream& Words, FLOAT Timeout);
 
@@ -59,7 +59,7 @@ private:
 
     // These functions run a frame, and send key and mouse input to the game.
     void Tick();
-    void Press(EInputKey Key, UBOOL bDown);
+    void Press(EInputKey Key, UBOOL IsDown);
     void MoveMouse(FLOAT X, FLOAT Y);
     APlayerPawn* GetHero() const { return Viewport->Actor; }
 

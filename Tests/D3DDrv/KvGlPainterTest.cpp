@@ -123,11 +123,11 @@ TEST_F(FGlPainterTest, WallsHaveTheirTexturesLightAndBlending)
     ExpectSame("from behind the eye to before it", 1.5, SizeX * SizeY / 25);
 
     Begin();
-    for (const bool bMirrored : {false, true})
+    for (const bool IsMirrored : {false, true})
     {
         FPictureView Part = View;
-        Part.IsMirrored = bMirrored;
-        Part.CenterY = bMirrored ? 15.f : 45.f;
+        Part.IsMirrored = IsMirrored;
+        Part.CenterY = IsMirrored ? 15.f : 45.f;
         Picture.SetView(Part);
         const FPicturePoint Triangles[] = {{-50, 0, 90, 0, 0, {1, 1, 1}},  {-10, 0, 90, 0, 0, {1, 1, 1}},
                                            {-10, 20, 90, 0, 0, {1, 1, 1}}, {10, 0, 90, 0, 0, {1, 1, 1}},

@@ -273,7 +273,7 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
     {
         INT Memory;
         const TCHAR *SoftwareOnly, *Device, *Width; // the settings that are stored before the menu starts
-        UBOOL bHardware;
+        UBOOL HasHardware;
         const char* Stored;
     };
     const TCHAR *Hard = TEXT("D3DDrv.D3DRenderDevice"), *Soft = TEXT("SoftDrv.SoftwareRenderDevice");
@@ -317,7 +317,7 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
                     [&]
                     {
                         WListBox* List = static_cast<WListBox*>(Find(ID_Resolutions));
-                        EXPECT_EQ(List->GetCount(), Case.Device == Soft ? 2 : Case.bHardware ? 4 : 1);
+                        EXPECT_EQ(List->GetCount(), Case.Device == Soft ? 2 : Case.HasHardware ? 4 : 1);
                         Shown = appToUtf8(*List->GetString(List->GetCurrent()));
                         Menu.OkButton.ClickDelegate();
                     });

@@ -278,8 +278,8 @@ TEST_F(SoftPictureTest, FindsTheNearestHit)
         DrawWall({.Texture = &Texture, .HitId = 1}, 0, 0, 30, SizeY, 100.f);
         DrawWall({.Texture = &Texture, .Blend = BLEND_Translucent, .HitId = 2}, 10, 0, 20, SizeY, 50.f);
         DrawWall({.Texture = &Texture, .HitId = 3}, 15, 0, 25, SizeY, 80.f);
-        Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked, .IsSmooth = false, .HitId = 4}, 0, 0, 2, 1,
-                         0, 0, 2, 1, 1.f, White);
+        Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked, .IsSmooth = false, .HitId = 4}, 0, 0, 2,
+                         1, 0, 0, 2, 1, 1.f, White);
         Picture.DrawLine(0, 40, 0, 40, SizeY, 5);
     };
     const struct

@@ -60,10 +60,10 @@ TEST_F(FVisibilityTest, SeesThroughPortalsOnly)
 // holds if warp zones join the two doorways: the hall is then seen through the other one.
 TEST_F(FVisibilityTest, TheWayThroughADoorIsNeverBlack)
 {
-    for (const UBOOL bWarps : {0, 1})
+    for (const UBOOL HasWarps : {0, 1})
     {
         AWarpZoneInfo* Warps[2];
-        for (INT i = 0; i < 2 && bWarps; i++)
+        for (INT i = 0; i < 2 && HasWarps; i++)
         {
             const FLOAT Side = i ? 1.f : -1.f;
             Warps[i] = new (Package) AWarpZoneInfo;
@@ -72,7 +72,7 @@ TEST_F(FVisibilityTest, TheWayThroughADoorIsNeverBlack)
                                           FVector(0, -Side, 0), FVector(0, 0, 1));
             Level->Model->Zones[ZoneOf(FVector(Side * 800, 0, 64))].ZoneActor = Warps[i];
         }
-        if (bWarps)
+        if (HasWarps)
         {
             Warps[0]->OtherZone = Warps[1];
             Warps[1]->OtherZone = Warps[0];
@@ -84,7 +84,7 @@ TEST_F(FVisibilityTest, TheWayThroughADoorIsNeverBlack)
                 INT NumBlack = 0;
                 for (INT i = 0; i < 64 * 48; i++)
                     NumBlack += GetPixel(i % 64, i / 64) == 0;
-                EXPECT_EQ(NumBlack, 0) << X << ", " << Yaw << ", " << bWarps;
+                EXPECT_EQ(NumBlack, 0) << X << ", " << Yaw << ", " << HasWarps;
             }
     }
 }

@@ -29,8 +29,8 @@ protected:
         TArray<FPoly>& Polys = Brushes(Brushes.Num() - 1).Polys;
         for (FPoly& Poly : Polys)
         {
-            const UBOOL bSubtracts = Brushes(Brushes.Num() - 1).Operation == BRUSH_Subtract;
-            Poly.Texture = MakePlainTexture(ColorOf(bSubtracts ? -Poly.Normal : Poly.Normal));
+            const UBOOL IsSubtraction = Brushes(Brushes.Num() - 1).Operation == BRUSH_Subtract;
+            Poly.Texture = MakePlainTexture(ColorOf(IsSubtraction ? -Poly.Normal : Poly.Normal));
             Poly.PolyFlags |= PolyFlags;
         }
         return Polys;
@@ -216,10 +216,10 @@ TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
     CutRoom();
     Cut(MakeBox(FVector(512, -200, 64), FVector(600, -100, 164)));
     Paint();
-    const auto Hang = [&](FLOAT Y, DWORD Color, DWORD PolyFlags, UBOOL bFacesWall)
+    const auto Hang = [&](FLOAT Y, DWORD Color, DWORD PolyFlags, UBOOL FacesWall)
     {
-        AddSheet(Upright(512, Y, Y + 80, 64, 164), FVector(bFacesWall ? 1 : -1, 0, 0),
-                 MakePlainTexture(Color), PolyFlags);
+        AddSheet(Upright(512, Y, Y + 80, 64, 164), FVector(FacesWall ? 1 : -1, 0, 0), MakePlainTexture(Color),
+                 PolyFlags);
     };
     Hang(-150, 0x111111, 0, 0);
     Hang(0, 0x222222, 0, 0);
@@ -492,10 +492,10 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     Add(MakeBox(FVector(0, -512, 0), FVector(32, 512, 256))); // a wall that divides the room
     Paint();
     BuildWorld();
-    const auto NewLight = [&](const FVector& Point, UBOOL bStatic)
+    const auto NewLight = [&](const FVector& Point, UBOOL IsStatic)
     {
         ALight* Light = AddLight(Point, 200, 16);
-        Light->bStatic = bStatic;
+        Light->bStatic = IsStatic;
         return Light;
     };
     ALight* Lamp = NewLight(FVector(480, 0, 100), 1);
@@ -522,16 +522,16 @@ TEST_F(FWorldViewTest, BannersAreLitFromBothSides)
     CutRoom();
     AddSheet(Upright(0, -100, 100, 0, 200), FVector(1, 0, 0), nullptr, PF_TwoSided);
     BuildWorld();
-    for (const UBOOL bStatic : {1, 0})
+    for (const UBOOL IsStatic : {1, 0})
         for (const FLOAT X : {-200.f, 200.f})
         {
             ALight* Light = AddLight(FVector(X, 0, 64), 200, 20);
-            Light->bStatic = bStatic;
+            Light->bStatic = IsStatic;
             BuildLights(Level);
             for (const INT Yaw : {0, 32768})
             {
                 DrawView(FVector(Yaw ? 100 : -100, 0, 64), FRotator(0, Yaw, 0));
-                EXPECT_GT(GetPixel(32, 24) & 255, 0x40u) << bStatic << " " << X << " " << Yaw;
+                EXPECT_GT(GetPixel(32, 24) & 255, 0x40u) << IsStatic << " " << X << " " << Yaw;
             }
             Level->Actors.RemoveItem(Light);
         }
@@ -543,13 +543,13 @@ TEST_F(FWorldViewTest, ABannerThatFacesItsWallIsLit)
     CutRoom();
     AddSheet(Upright(512, -100, 100, 0, 200), FVector(1, 0, 0), nullptr, PF_TwoSided);
     BuildWorld();
-    for (const UBOOL bStatic : {1, 0})
+    for (const UBOOL IsStatic : {1, 0})
     {
         ALight* Light = AddLight(FVector(400, 0, 64), 200, 20);
-        Light->bStatic = bStatic;
+        Light->bStatic = IsStatic;
         BuildLights(Level);
         DrawView(FVector(300, 0, 64), FRotator(0, 0, 0));
-        EXPECT_GT(GetPixel(32, 24) & 255, 0x40u) << bStatic;
+        EXPECT_GT(GetPixel(32, 24) & 255, 0x40u) << IsStatic;
         Level->Actors.RemoveItem(Light);
     }
 }

@@ -40,7 +40,7 @@ public:
     {
         constexpr const char* Actions[] = {"", "press", "hold", "release", "axis"};
         Events.push_back(std::string(Actions[Action]) + " " + std::to_string(Key));
-        return !bRunsCommands || UEngine::InputEvent(Viewport, Key, Action, Delta);
+        return !RunsCommands || UEngine::InputEvent(Viewport, Key, Action, Delta);
     }
     UBOOL Key(UViewport* Viewport, EInputKey Key) override
     {
@@ -58,7 +58,7 @@ public:
 
     std::vector<std::string> Events;
     std::pair<INT, INT> Mouse;
-    UBOOL bRunsCommands = 0; // runs the commands that are bound to the keys
+    UBOOL RunsCommands = 0; // runs the commands that are bound to the keys
 };
 KV_IMPLEMENT_CLASS(UTestEngine)
 
@@ -104,7 +104,7 @@ protected:
     void Start()
     {
         GConfig->SetString(TEXT("WinDrv.WindowsClient"), TEXT("StartupFullscreen"),
-                           bFullscreen ? TEXT("True") : TEXT("False"));
+                           StartsFullscreen ? TEXT("True") : TEXT("False"));
         Engine = new (UObject::GetTransientPackage()) UTestEngine;
         Engine->AddToRoot();
         UClass* Class = UObject::StaticLoadClass(
@@ -123,7 +123,7 @@ protected:
         Engine->Events.clear();
     }
 
-    UBOOL bFullscreen = 0; // whether the viewport opens in full screen
+    UBOOL StartsFullscreen = 0; // whether the viewport opens in full screen
     UTestEngine* Engine;
     UViewport* Viewport;
     QWidget* Widget;
@@ -364,7 +364,7 @@ TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
             GCache.Init(1 << 20, 64);
             UInput* Input = Viewport->Input;
             Input->Init(Viewport);
-            Engine->bRunsCommands = 1;
+            Engine->RunsCommands = 1;
             Input->Aliases[0].Alias = FName(TEXT("Run"));
             Input->Aliases[0].Command = TEXT("Axis aForward Speed=1");
             Input->Bindings['R'] = TEXT("Run");
@@ -468,7 +468,7 @@ TEST_F(FWindowsClientTest, TheWindowFitsOnTheScreen)
 // the mouse only when it is clicked.
 TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
 {
-    bFullscreen = 1;
+    StartsFullscreen = 1;
     Run(
         [this]
         {

@@ -48,7 +48,7 @@ public:
             GetItem<WComboBox>(109).AddString(Text);
             GetItem<WTabControl>(110).AddTab(Text);
         }
-        if (bModal)
+        if (IsModal)
             PostCommand(hWnd, EndModal);
         GetItem<WListBox>(106).SelectionChangeDelegate = FDelegate(this, &WRandom::OnChange);
         GetItem<WTreeView>(108).SelectionChangeDelegate = FDelegate(this, &WRandom::OnChange);
@@ -63,7 +63,7 @@ public:
     void OnChange();
 
     FRandomWindows& TestWindows;
-    UBOOL bModal = 0; // a modal dialog, which closes itself soon after it was opened
+    UBOOL IsModal = 0; // a modal dialog, which closes itself soon after it was opened
 };
 
 struct FRandomWindows
@@ -116,7 +116,7 @@ struct FRandomWindows
     void RunModal()
     {
         WRandom Dialog(*this);
-        Dialog.bModal = 1;
+        Dialog.IsModal = 1;
         Dialog.DoModal(&Tables);
     }
     void Throw()

@@ -72,12 +72,12 @@ TEST_F(FBrushCommandTest, OrderAndKindsDecideWhatIsSolid)
     EXPECT_TRUE(IsOpen(Point));
     Run(TEXT("MAP SENDTO LAST"));
 
-    for (const auto& [Flags, Select, bOpen] :
+    for (const auto& [Flags, Select, IsOpenSpace] :
          {std::tuple(8, TEXT("MAP SELECT NONSOLIDS"), 1), std::tuple(32, TEXT("MAP SELECT SEMISOLIDS"), 0),
           std::tuple(0, TEXT("MAP SELECT ADDS"), 0)})
     {
         Run(*FString::Printf(TEXT("MAP SETBRUSH CLEARFLAGS=40 SETFLAGS=%i"), Flags));
-        EXPECT_EQ(IsOpen(Point), bOpen);
+        EXPECT_EQ(IsOpen(Point), IsOpenSpace);
         SelectAlone(GetBuilder());
         Run(Select);
         EXPECT_TRUE(Added->bSelected && !GetBuilder()->bSelected);

@@ -164,9 +164,9 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
                                   TEXT("MAP REBUILD VISIBLEONLY=1; ACTOR ADD CLASS=Light; TRANSACTION UNDO")})
     {
         Run(Commands);
-        const UBOOL bCanRedo = Editor->UndoTracker->CanRedo();
+        const UBOOL CanRedo = Editor->UndoTracker->CanRedo();
         Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
-        EXPECT_EQ(Editor->UndoTracker->CanRedo(), bCanRedo);
+        EXPECT_EQ(Editor->UndoTracker->CanRedo(), CanRedo);
         EXPECT_FALSE(IsSolid(InPillar));
         EXPECT_FALSE(Editor->UndoTracker->IsChanged());
         Run(TEXT("MAP NEW; MAP LOAD FILE=@Map.kvnr"));
@@ -429,11 +429,11 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
     SetBox(FVector(800, -16, 0), FVector(900, 16, 100));
     Run(TEXT("BRUSH ADDMOVER; SELECT NONE"));
     const TArray<AActor*>& Actors = Editor->EditLevel->Actors;
-    const auto Find = [&](const FVector& Point, UBOOL bBrush)
+    const auto Find = [&](const FVector& Point, UBOOL IsForBrush)
     {
         AActor* Nearest = nullptr;
         for (INT i = 2; i < Actors.Num(); i++)
-            if (AActor* Actor = Actors(i); Actor && (bBrush ? Actor->IsBrush() : IsStaticLight(Actor)))
+            if (AActor* Actor = Actors(i); Actor && (IsForBrush ? Actor->IsBrush() : IsStaticLight(Actor)))
             {
                 const auto GetPlace = [&](const AActor* Each)
                 { return Each->IsBrush() ? Each->Location + Each->Brush->BoundingBox.Min : Each->Location; };
@@ -455,7 +455,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
     struct FCase
     {
         FVector Location;
-        UBOOL bBrush;
+        UBOOL IsForBrush;
         const TCHAR* Command;
         FVector Offset = FVector(0.f); // if Command is null, the test moves the actor by this vector instead
     };
@@ -474,7 +474,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
     for (const FCase& Case : Cases)
     {
         Run(TEXT("SELECT NONE"));
-        AActor* Actor = Find(Case.Location, Case.bBrush);
+        AActor* Actor = Find(Case.Location, Case.IsForBrush);
         Actor->bSelected = 1;
         if (Case.Command)
             Run(Case.Command);

@@ -47,7 +47,7 @@ TEST_F(FLevelEditsTest, LightsAreScaled)
     const struct
     {
         INT Brightness, Amount;
-        UBOOL bPercent;
+        UBOOL IsPercent;
         INT Expected;
     } Cases[] = {
         {250, 10, 0, 255}, {250, -300, 0, 0},  {250, MAXINT, 0, 255}, {255, 50, 1, 255},
@@ -56,7 +56,7 @@ TEST_F(FLevelEditsTest, LightsAreScaled)
     for (const auto& Case : Cases)
     {
         Light->LightBrightness = BYTE(Case.Brightness);
-        EXPECT_TRUE(ScaleLights(*Editor, Case.Amount, Case.bPercent));
+        EXPECT_TRUE(ScaleLights(*Editor, Case.Amount, Case.IsPercent));
         EXPECT_EQ(Light->LightBrightness, Case.Expected) << Case.Brightness << " " << Case.Amount;
     }
     EXPECT_EQ(Other->LightBrightness, OldOther);

@@ -88,12 +88,12 @@ TEST_F(FMapCommandsTest, AMapWithoutGeometryOrLevelInfoIsRefused)
     FGuestError Error;
     const TScopedValue<FOutputDeviceError*> Scope(GError, &Error);
     const FString Damaged = appFromHostPath((Scratch / "Damaged.kvnr").string());
-    for (const UBOOL bGeometry : {0, 1})
+    for (const UBOOL HasGeometry : {0, 1})
     {
         ULevel* Level = Editor->EditLevel;
         {
-            const TScopedValue<UModel*> Geometry(Level->Model, bGeometry ? Level->Model : nullptr);
-            const TScopedValue<AActor*> Info(Level->Actors(0), bGeometry ? nullptr : Level->Actors(0));
+            const TScopedValue<UModel*> Geometry(Level->Model, HasGeometry ? Level->Model : nullptr);
+            const TScopedValue<AActor*> Info(Level->Actors(0), HasGeometry ? nullptr : Level->Actors(0));
             EXPECT_TRUE(UObject::SavePackage(Level->GetOuter(), Level, 0, *Damaged));
         }
         ExpectFailure(TEXT("MAP LOAD FILE=@Damaged.kvnr"));
@@ -263,7 +263,7 @@ TEST_F(FMapCommandsTest, AKilledEditorLosesOnlyTheRunningAction)
     const struct
     {
         std::function<void()> Execute;
-        UBOOL bSaves = 0;
+        UBOOL MustSave = 0;
     } Actions[] = {{Drag}, {Build}, {Save, 1}, {Save, 1}, {Save, 1}};
     for (FLOAT Delay = 0.1f; const auto& Action : Actions)
     {
@@ -285,8 +285,8 @@ TEST_F(FMapCommandsTest, AKilledEditorLosesOnlyTheRunningAction)
             [&]
             {
                 const FString Map = Load(Scratch / "Map.kvnr");
-                EXPECT_TRUE(Map == Saved || (Action.bSaves && Map == Work));
-                if (!Action.bSaves)
+                EXPECT_TRUE(Map == Saved || (Action.MustSave && Map == Work));
+                if (!Action.MustSave)
                 {
                     EXPECT_TRUE(Load(Copies / ListFolder("Autosave").at(0)) == Work);
                 }

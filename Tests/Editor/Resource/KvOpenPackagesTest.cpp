@@ -61,7 +61,7 @@ TEST_F(FOpenPackagesTest, WhatAMapDoesNotUseSurvivesSaving)
 
 TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
 {
-    for (const UBOOL bSaves : {0, 1})
+    for (const UBOOL MustSave : {0, 1})
     {
         RunInChildProcess(
             [&]
@@ -70,20 +70,20 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
                 EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 1);
                 EXPECT_EQ(Editor->GetUnsavedPackages(Editor->EditLevel).Num(),
                           0); // the map uses no package yet
-                Warn.Answer = bSaves;
+                Warn.Answer = MustSave;
                 SaveMap(TEXT("Walls.Brick"));
                 EXPECT_EQ(Warn.Take().size(), 1u); // asks whether to save the package
-                EXPECT_EQ(Editor->GetUnsavedPackages(Editor->EditLevel).Num(), !bSaves);
+                EXPECT_EQ(Editor->GetUnsavedPackages(Editor->EditLevel).Num(), !MustSave);
                 Run(TEXT("MAP NEW"));
                 Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
                 EXPECT_EQ(GetWallTexture(), "Walls.Brick");
             });
-        EXPECT_EQ(Exists("Textures/Walls.kvtx"), bSaves);
+        EXPECT_EQ(Exists("Textures/Walls.kvtx"), MustSave);
         RunInChildProcess(
             [&]
             {
                 Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
-                EXPECT_EQ(GetWallTexture(), bSaves ? "Walls.Brick" : "bare");
+                EXPECT_EQ(GetWallTexture(), MustSave ? "Walls.Brick" : "bare");
             });
     }
 }
@@ -95,7 +95,7 @@ TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
 {
     GSys->Paths.AddItem(appFromHostPath((Scratch / "Maps/*.kv").string()));
     const auto GetCandle = [&] { return FindLast(TEXT("Candle")); };
-    for (const UBOOL bSaves : {0, 1})
+    for (const UBOOL MustSave : {0, 1})
     {
         RunInChildProcess(
             [&]
@@ -109,7 +109,7 @@ TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
                 Run(TEXT("SCRIPT MAKE"));
                 EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)),
                             testing::HasSubstr("LightBrightness=220"));
-                Warn.Answer = bSaves;
+                Warn.Answer = MustSave;
                 Run(TEXT("MAP SAVE FILE=@Maps/Cellar.kvnr"));
             });
         RunInChildProcess(
@@ -118,7 +118,7 @@ TEST_F(FOpenPackagesTest, AMapKeepsValuesThatBecameUnsavedDefaults)
                 Run(TEXT("MAP LOAD FILE=@Maps/Cellar.kvnr"));
                 ASSERT_TRUE(GetCandle());
                 EXPECT_EQ(GetCandle()->LightBrightness, 220);
-                EXPECT_EQ(GetCandle()->GetClass()->GetDefaultActor()->LightBrightness == 220, bSaves);
+                EXPECT_EQ(GetCandle()->GetClass()->GetDefaultActor()->LightBrightness == 220, MustSave);
             });
         std::filesystem::remove(Scratch / "Maps/Lights.kv");
     }
@@ -218,12 +218,12 @@ TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
 // texture must not load it again.
 TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
 {
-    for (const UBOOL bOpened : {0, 1})
+    for (const UBOOL WasOpened : {0, 1})
     {
         RunInChildProcess(
             [&]
             {
-                if (bOpened)
+                if (WasOpened)
                     Run(TEXT("OBJ LOAD FILE=Walls.kvtx"));
                 else
                     Import(TEXT("Walls"), TEXT("Brick"));

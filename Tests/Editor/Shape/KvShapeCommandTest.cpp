@@ -10,7 +10,7 @@ protected:
     struct FSample
     {
         FVector Location;
-        UBOOL bOpen;
+        UBOOL IsOpenSpace;
     };
     UBOOL IsOpen(const FVector& Point)
     {
@@ -25,16 +25,16 @@ protected:
             const FVector Point(appFrand(-Reach.X, Reach.X), appFrand(-Reach.Y, Reach.Y),
                                 appFrand(-Reach.Z, Reach.Z));
             constexpr FLOAT Near = 0.3f;
-            const UBOOL bOpen = IsOpen(Point);
-            UBOOL bSure = 1;
+            const UBOOL IsOpenSpace = IsOpen(Point);
+            UBOOL IsSure = 1;
             for (INT i = 0; i < 6; i++)
             {
                 FVector Next = Point;
                 Next.Component(i / 2) += i % 2 ? Near : -Near;
-                bSure &= IsOpen(Next) == bOpen;
+                IsSure &= IsOpen(Next) == IsOpenSpace;
             }
-            if (bSure)
-                Samples.push_back({Point, bOpen});
+            if (IsSure)
+                Samples.push_back({Point, IsOpenSpace});
         }
         return Samples;
     }
@@ -42,7 +42,7 @@ protected:
     {
         INT Wrong = 0;
         for (const FSample& Each : Samples)
-            Wrong += IsOpen(Each.Location) != Each.bOpen;
+            Wrong += IsOpen(Each.Location) != Each.IsOpenSpace;
         return Wrong;
     }
 
@@ -144,14 +144,14 @@ TEST_F(FShapeCommandTest, IntersectionCommandsKeepTheSolidOrTheOpenPart)
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
     {
         SCOPED_TRACE(appToUtf8(Command));
-        const UBOOL bSolid = Command[11] == 'I';
+        const UBOOL WantsSolid = Command[11] == 'I';
         CutRoom();
         SetBox(FVector(-300, -300, -50), FVector(20, 300, 70));
         Run(TEXT("BRUSH ADD FLAGS=33"));
         ABrush* Builder = Editor->EditLevel->Brush();
         TArray<FPoly> Column = MakePrism(MakeRing(16, 100, -100), FVector(0, 0, 200));
         for (FPoly& Poly : Column)
-            if (bSolid)
+            if (WantsSolid)
                 Poly.Reverse();
         Editor->SetBuilderBrush(Column, TEXT("Column"));
         Builder->Location = FVector(10, 20, 30);
@@ -183,9 +183,9 @@ TEST_F(FShapeCommandTest, IntersectionCommandsKeepTheSolidOrTheOpenPart)
             }
             if (std::abs(Out) < 0.3f)
                 continue;
-            const UBOOL bIn = Out < 0 && Each.bOpen != bSolid;
-            Wrong += IsOpen(Each.Location) == bIn;
-            NumIn += bIn;
+            const UBOOL IsInside = Out < 0 && Each.IsOpenSpace != WantsSolid;
+            Wrong += IsOpen(Each.Location) == IsInside;
+            NumIn += IsInside;
         }
         EXPECT_EQ(Wrong, 0);
         EXPECT_GT(NumIn, 20);

@@ -33,9 +33,9 @@ protected:
         }
     }
 
-    static void Click(FShapeDrawing& Drawing, INT X, INT Y, UBOOL bMore = 0)
+    static void Click(FShapeDrawing& Drawing, INT X, INT Y, UBOOL ExtendsSelection = 0)
     {
-        if (bMore)
+        if (ExtendsSelection)
             Drawing.ProcessHits(X, -Y, 1, 0, 1);
         else if (Drawing.ProcessHits(X, -Y, 1, 1, 1))
             Drawing.ProcessHits(X, -Y, 1, 0, 0);

@@ -217,14 +217,14 @@ TEST_F(FSurfaceTest, StretchedTexturesRotateWithoutDistortion)
     };
     UViewport* const Eye = AddView(VIEW_Textured, FVector(-300, 0, 128), FRotator(-4096, 0, 0));
     Editor->SetEditMode(EDIT_TextureRotate);
-    for (const UBOOL bWithMouse : {0, 1})
+    for (const UBOOL UsesMouse : {0, 1})
     {
-        SCOPED_TRACE(bWithMouse);
+        SCOPED_TRACE(UsesMouse);
         Run(TEXT("POLY SELECT NONE"));
         FindSurf(Room, FVector(0, 0, 1))->PolyFlags |= PF_Selected;
         Run(TEXT("POLY TEXALIGN DEFAULT; POLY TEXSCALE UU=0.25 VV=2"));
         const FVector OldU = GetAxes().first;
-        if (bWithMouse)
+        if (UsesMouse)
             Drag(Eye, FVector(200, 280, 0), FVector(264, 280, 0)); // 128 units of angle for each pixel
         else
             Run(TEXT("POLY TEXMULT UU=0.707107 VV=0.707107 UV=0.707107 VU=-0.707107"));

@@ -135,8 +135,8 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
                 B = FVector(25, Offsets.Y, 0);
             }
             Editor->ClickLocation = FVector(0, 0, 0);
-            const UBOOL bAlongFace = Round % 3 == 0, bTipped = Round % 3 == 1;
-            if (bAlongFace)
+            const UBOOL IsAlongFace = Round % 3 == 0, IsTipped = Round % 3 == 1;
+            if (IsAlongFace)
             {
                 A = FVector(-20, -100, 0);
                 B = FVector(-20, 100, 0);
@@ -151,11 +151,11 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
             {
                 Editor->SetEditMode(EDIT_BrushClip);
                 Drag(View, ProjectPoint(View, A), ProjectPoint(View, B));
-                if (bTipped)
+                if (IsTipped)
                     Click(Front, ProjectPoint(Front, C = FVector(40, 0, 60)));
             };
             DrawCut();
-            const FPlane Plane(A, ((B - A) ^ (bTipped ? C - A : FVector(0, 0, 1))).SafeNormal());
+            const FPlane Plane(A, ((B - A) ^ (IsTipped ? C - A : FVector(0, 0, 1))).SafeNormal());
             std::vector<std::pair<FVector, UBOOL>> Samples;
             for (INT i = 0; i < 400; i++)
                 if (const FVector Point = GetRandom(140); std::abs(Plane.PlaneDot(Point)) > 0.5f)
@@ -208,22 +208,22 @@ TEST_F(FBrushShapeTest, CutBrushesKeepTheirSelectedSurfaces)
 // selected, because the next command, such as a new texture, is meant for whole walls.
 TEST_F(FBrushShapeTest, PartsOfSelectedSurfacesStaySelected)
 {
-    const auto Count = [&](UBOOL bSelected)
+    const auto Count = [&](UBOOL IsSelected)
     {
         INT Num = 0;
         for (const FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
             Num += Surf.Actor && Surf.Actor->Brush->Polys->PolyArray(0).Vertex[0].Size() < 200 &&
-                   ((Surf.PolyFlags & PF_Selected) != 0) == bSelected;
+                   ((Surf.PolyFlags & PF_Selected) != 0) == IsSelected;
         return Num;
     };
-    for (const UBOOL bSplit : {0, 1})
+    for (const UBOOL MustSplit : {0, 1})
     {
         const AActor* Box = PlaceAlone(MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)));
         for (FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
             if (Surf.Actor == Box)
                 Surf.PolyFlags |= PF_Selected;
         Run(TEXT("POLY SELECT MEMORY SET"));
-        if (bSplit)
+        if (MustSplit)
         {
             Editor->SetEditMode(EDIT_BrushClip);
             Drag(View, ProjectPoint(View, FVector(0, -100, 0)), ProjectPoint(View, FVector(0, 100, 0)));

@@ -291,14 +291,14 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
                                                 {FVector(128, -512, 0), 1},
                                                 {FVector(-200, -100, 0), 1},
                                                 {FVector(192, -128, 0), 1}};
-    for (const auto& [Point, bCorner] : Points)
+    for (const auto& [Point, IsAtCorner] : Points)
     {
         const FVector Height(0, 0, 60), Beside = Point + Height + FVector(3, 2, 0);
         View->Actor->Location = Point;
         Light->Location = Beside + FVector(30, 30, 0);
         Light->bSelected = 1;
         Drag(View, ProjectPoint(View, Light->Location), ProjectPoint(View, Beside));
-        EXPECT_EQ(Light->Location, bCorner ? Point + Height : Beside);
+        EXPECT_EQ(Light->Location, IsAtCorner ? Point + Height : Beside);
     }
     View->Actor->Location = FVector(0, 0, 0);
     Editor->SnapFlags = SNAP_Grid | SNAP_Vertex;
@@ -347,11 +347,11 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
     Mover->bSelected = 1;
     Editor->SetEditMode(EDIT_Vertex);
     const DWORD Before = GetLevelChecksum(Editor->EditLevel);
-    for (const UBOOL bEnds : {0, 1})
+    for (const UBOOL MustEnd : {0, 1})
     {
         Drag(View, ProjectPoint(View, FVector(32, 132, 0)), ProjectPoint(View, FVector(64, 132, 0)),
-             CLICK_Left, bEnds);
-        if (!bEnds)
+             CLICK_Left, MustEnd);
+        if (!MustEnd)
         {
             Editor->InputEvent(View, IK_Escape, IST_Press);
             Release(View, FVector(0, 0, 0), CLICK_Left);
@@ -442,7 +442,7 @@ TEST_F(FViewMouseTest, TurnsEndOnStepsOfAngles)
     };
     const struct
     {
-        UBOOL bSteps;
+        UBOOL SnapsToSteps;
         FLOAT Degrees;
         FRotator Turned;
     } Cases[] = {
@@ -453,7 +453,7 @@ TEST_F(FViewMouseTest, TurnsEndOnStepsOfAngles)
     };
     for (const auto& Case : Cases)
     {
-        Editor->RotGridSwitch = Case.bSteps;
+        Editor->RotGridSwitch = Case.SnapsToSteps;
         Drag(View, At(200), At(200 + Case.Degrees));
         EXPECT_EQ(Brush->Rotation.Yaw, Case.Turned.Yaw);
         EXPECT_EQ(Brush->Rotation.Pitch | Brush->Rotation.Roll, 0);

@@ -61,9 +61,9 @@ TEST_F(FMovementTest, APawnClimbsOnlyMarkedWallsUpToItsMountHeight)
     {
         FLOAT Height;
         DWORD PolyFlags;
-        UBOOL bClimbs;
+        UBOOL CanClimb;
     } Walls[] = {{60, PF_Mountable, 1}, {70, PF_Mountable, 0}, {60, 0, 0}};
-    for (const auto& [Height, PolyFlags, bClimbs] : Walls)
+    for (const auto& [Height, PolyFlags, CanClimb] : Walls)
         for (const FLOAT Rate : Rates)
         {
             FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.....B.#"), TEXT("##########")},
@@ -75,7 +75,7 @@ TEST_F(FMovementTest, APawnClimbsOnlyMarkedWallsUpToItsMountHeight)
                              });
             APawn* Pawn = Level.Spawn<APawn>('A', Walker);
             Level.Run(2, 1 / Rate);
-            EXPECT_NEAR(Pawn->Location.Z, 41.5f + (bClimbs ? Height : 0), 0.1f) << Height << " " << Rate;
+            EXPECT_NEAR(Pawn->Location.Z, 41.5f + (CanClimb ? Height : 0), 0.1f) << Height << " " << Rate;
         }
 }
 
@@ -376,7 +376,7 @@ TEST_F(FMovementTest, ARideBackGoesOnAfterAPause)
 // speed, and must not jerk when it starts.
 TEST_F(FMovementTest, ARideTurnsAlikeAtEveryFrameRate)
 {
-    for (const UBOOL bSmooth : {0, 1})
+    for (const UBOOL IsSmooth : {0, 1})
     {
         AInterpolationPoint* Points[3];
         const auto Prepare = [&](FTestLevel& Level)
@@ -386,15 +386,15 @@ TEST_F(FMovementTest, ARideTurnsAlikeAtEveryFrameRate)
                 Points[i] = Level.Spawn<AInterpolationPoint>(FVector(1000.f * i, 0, 0));
                 Points[i]->PointNumber = i;
                 Points[i]->Rotation.Yaw = 16384 * i;
-                Points[i]->RotationLag = bSmooth ? 0.04f : 0;
-                Points[i]->PointSpeed = bSmooth ? 0 : 100;
+                Points[i]->RotationLag = IsSmooth ? 0.04f : 0;
+                Points[i]->PointSpeed = IsSmooth ? 0 : 100;
             }
         };
         for (const FLOAT Rate : Rates)
         {
             FTestLevel Level(Engine, {}, Prepare);
             AActor* Camera = StartRide(Level, FVector(0, 0, 0), Points[1], 0.1f);
-            Camera->Rotation.Yaw = bSmooth ? -4096 : 0;
+            Camera->Rotation.Yaw = IsSmooth ? -4096 : 0;
             Level.Run(0.1f, 1 / Rate);
             EXPECT_LT(Camera->Rotation.Yaw, 1000) << Rate;
             Level.Run(9.8f, 1 / Rate);

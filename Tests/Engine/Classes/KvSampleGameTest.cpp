@@ -652,7 +652,7 @@ TEST_F(FSampleGameTest, AllPlayersSeeATriggersMessageOnce)
                        "int NumMessages;\n"
                        "void ClientMessage(string Text, optional name Type, optional bool bBeep)\n"
                        "{ NumMessages++; }\n"));
-    for (const UBOOL bOnce : {0, 1})
+    for (const UBOOL IsSingleUse : {0, 1})
     {
         AActor* Trigger = nullptr;
         FTestLevel Level(Engine, {TEXT("########"), TEXT("#A.B..C#"), TEXT("########")},
@@ -660,7 +660,7 @@ TEST_F(FSampleGameTest, AllPlayersSeeATriggersMessageOnce)
                          {
                              Trigger = Room.Spawn('B', FindClass(TEXT("Engine.Trigger")));
                              static_cast<ATrigger*>(Trigger)->Message = TEXT("Who goes there?");
-                             static_cast<ATrigger*>(Trigger)->bOnce = bOnce;
+                             static_cast<ATrigger*>(Trigger)->bOnce = IsSingleUse;
                          });
         AActor *First = Level.Spawn('A', Reader), *Second = Level.Spawn('C', Reader);
         const auto Visit = [&](AActor* Player)
@@ -670,7 +670,7 @@ TEST_F(FSampleGameTest, AllPlayersSeeATriggersMessageOnce)
             Level->FarMoveActor(Player, Start);
             return std::pair(Field<INT>(First, TEXT("NumMessages")), Field<INT>(Second, TEXT("NumMessages")));
         };
-        EXPECT_EQ(Visit(First), std::pair(1, bOnce));
+        EXPECT_EQ(Visit(First), std::pair(1, IsSingleUse));
         EXPECT_EQ(Visit(Second), std::pair(1, 1));
     }
 }

@@ -69,13 +69,13 @@ TEST_F(FReplayTest, TheSameFramesBringTheSameWalk)
              Tick(10);
              APlayerPawn* Hero = Viewport->Actor;
              const FVector Start = Hero->Location;
-             const auto Walk = [&](UBOOL bLive)
+             const auto Walk = [&](UBOOL IsLive)
              {
                  for (INT i = 0; i < 40; i++)
                  {
-                     if (bLive && (i == 2 || i == 20))
+                     if (IsLive && (i == 2 || i == 20))
                          Game->InputEvent(Viewport, IK_Up, i == 2 ? IST_Press : IST_Release);
-                     Game->Tick(bLive ? 0.02f + 0.002f * (i % 5) : 0.5f);
+                     Game->Tick(IsLive ? 0.02f + 0.002f * (i % 5) : 0.5f);
                  }
                  return Hero->Location;
              };

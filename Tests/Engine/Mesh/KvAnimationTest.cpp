@@ -140,9 +140,9 @@ TEST_F(FMeshTest, NewActorsDontGetTheCachedPoseOfADestroyedOne)
 
 TEST_F(FMeshTest, ClientsAreToldOfEachAnimation)
 {
-    const auto Play = [this](const TCHAR* Name, UBOOL bLoop, FLOAT Rate = 1)
+    const auto Play = [this](const TCHAR* Name, UBOOL MustLoop, FLOAT Rate = 1)
     {
-        EXPECT_TRUE(Actor->PlayAnim(Name, bLoop, Rate, -1, 0, ANIM_Whole, NAME_None));
+        EXPECT_TRUE(Actor->PlayAnim(Name, MustLoop, Rate, -1, 0, ANIM_Whole, NAME_None));
         return Actor->SimAnim;
     };
     EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8750));

@@ -39,13 +39,13 @@ TEST_F(FParticleTest, AFountainIsAsFullAtEveryFrameRate)
     {
         AParticleFX* Jet = MakeSystem(TEXT("bPrewarm=True\nEmitRate=(Base=50)\nParticleLifetime=(Base=2)\n"
                                            "LaunchSpeed=(Base=100)\nGravityScale=1"));
-        for (const UBOOL bWasAway : {0, 1})
+        for (const UBOOL WasAway : {0, 1})
         {
-            if (bWasAway)
+            if (WasAway)
                 Level.Run(5, 0.1f);
             const auto [Least, Most] = RunInView(Jet, 2.2f, 1 / Rate);
-            EXPECT_GE(Least, 98) << Rate << " " << bWasAway;
-            EXPECT_LE(Most, 101) << Rate << " " << bWasAway;
+            EXPECT_GE(Least, 98) << Rate << " " << WasAway;
+            EXPECT_LE(Most, 101) << Rate << " " << WasAway;
         }
         Level->DestroyActor(Jet);
     }

@@ -18,10 +18,10 @@ public:
         ChannelClasses[Type] = GetClass();
         ChType = Type;
     }
-    void Send(INT Number, UBOOL bReliable = 1, UBOOL bClose = 0)
+    void Send(INT Number, UBOOL IsReliable = 1, UBOOL ClosesChannel = 0)
     {
-        FOutBunch Bunch(this, bClose);
-        Bunch.bReliable = BYTE(bReliable);
+        FOutBunch Bunch(this, ClosesChannel);
+        Bunch.bReliable = BYTE(IsReliable);
         Bunch << Number;
         if (!Bunch.IsError())
             SendBunch(&Bunch, 1);
@@ -264,20 +264,21 @@ struct FForgedPacket : FBitWriter
     // Adds a bunch to this packet. It contains Number, or no data if Number is 0. Sequence is the
     // sequence number of a reliable bunch, counted from 1 for each channel index. For an unreliable bunch,
     // Sequence is 0.
-    FForgedPacket& Bunch(INT ChIndex, INT Sequence, INT Type, UBOOL bOpen, UBOOL bClose, INT Number = 0)
+    FForgedPacket& Bunch(INT ChIndex, INT Sequence, INT Type, UBOOL OpensChannel, UBOOL ClosesChannel,
+                         INT Number = 0)
     {
         WriteBit(0);
-        WriteBit(bOpen || bClose);
-        if (bOpen || bClose)
+        WriteBit(OpensChannel || ClosesChannel);
+        if (OpensChannel || ClosesChannel)
         {
-            WriteBit(BYTE(bOpen));
-            WriteBit(BYTE(bClose));
+            WriteBit(BYTE(OpensChannel));
+            WriteBit(BYTE(ClosesChannel));
         }
         WriteBit(Sequence != 0);
         WriteInt(ChIndex, MAX_CHANNELS);
         if (Sequence)
             WriteInt(Sequence, MAX_CHSEQUENCE);
-        if (Sequence || bOpen)
+        if (Sequence || OpensChannel)
             WriteInt(Type, MAX_CHANNEL_TYPES);
         WriteInt(Number ? 32 : 0, 512 * 8);
         if (Number)

@@ -46,7 +46,7 @@ TEST_F(FReachTest, StepsAndJumpsDecide)
     const struct
     {
         const TCHAR* Plan;
-        UBOOL bCanJump;
+        UBOOL CanJump;
         INT Answer;
     } Rows[] = {
         {TEXT("#A..33B.#"), 0, REACH_Walk},
@@ -54,17 +54,17 @@ TEST_F(FReachTest, StepsAndJumpsDecide)
         {TEXT("#A..66B.#"), 0, 0},
         {TEXT("#A..77B.#"), 1, 0},
     };
-    for (const auto& [Plan, bCanJump, Answer] : Rows)
+    for (const auto& [Plan, CanJump, Answer] : Rows)
     {
         FTestLevel Level(Engine, {TEXT("#########"), Plan, TEXT("#########")});
         APawn* Pawn = Level.Spawn<APawn>('A', Goer);
         Pawn->Physics = PHYS_Walking;
-        Pawn->bCanJump = bCanJump;
+        Pawn->bCanJump = CanJump;
         // The target lies on top of the step, not on the floor beyond it.
         const FVector Top = Level.GetPlace('B') + FVector(-64, 0, (Plan[4] - '0') * 8 + 41.5f),
                       Start = Pawn->Location;
         const FVector OldPrevious = Pawn->PrevLocation = FVector(1, 2, 3);
-        EXPECT_EQ(Pawn->pointReachable(Top, 1), Answer) << INT(Plan[4] - '0') << " " << bCanJump;
+        EXPECT_EQ(Pawn->pointReachable(Top, 1), Answer) << INT(Plan[4] - '0') << " " << CanJump;
         EXPECT_EQ(Pawn->Location, Start);
         EXPECT_EQ(Pawn->PrevLocation, OldPrevious);
     }
@@ -73,18 +73,18 @@ TEST_F(FReachTest, StepsAndJumpsDecide)
 TEST_F(FReachTest, APawnArrivesAtAnyFrameRate)
 {
     for (const FLOAT Rate : {10.f, 60.f, 200.f})
-        for (const UBOOL bAsks : {0, 1})
+        for (const UBOOL AsksOften : {0, 1})
         {
             FTestLevel Level(Engine,
                              {TEXT("##############"), TEXT("#A..........B#"), TEXT("##############")});
             APawn* Pawn = Level.Spawn<APawn>('A', Goer);
             const FVector Goal = Level.GetPlace('B');
             Field<FVector>(Pawn, TEXT("Goal")) = Goal + FVector(0, 0, 41.5f);
-            if (bAsks)
+            if (AsksOften)
                 Field<DWORD>(Pawn, TEXT("bAsks")) |= FindObject<UBoolProperty>(Goer, TEXT("bAsks"))->BitMask;
             Level.Run(3.5f, 1 / Rate);
-            EXPECT_LT((Pawn->Location - Goal).Size2D(), 14) << Rate << " " << bAsks;
-            EXPECT_GT(Field<FLOAT>(Pawn, TEXT("Seconds")), 2.2f) << Rate << " " << bAsks;
-            EXPECT_LT(Field<FLOAT>(Pawn, TEXT("Seconds")), 2.6f) << Rate << " " << bAsks;
+            EXPECT_LT((Pawn->Location - Goal).Size2D(), 14) << Rate << " " << AsksOften;
+            EXPECT_GT(Field<FLOAT>(Pawn, TEXT("Seconds")), 2.2f) << Rate << " " << AsksOften;
+            EXPECT_LT(Field<FLOAT>(Pawn, TEXT("Seconds")), 2.6f) << Rate << " " << AsksOften;
         }
 }

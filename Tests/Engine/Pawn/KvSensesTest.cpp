@@ -29,13 +29,13 @@ TEST_F(FSensesTest, SightAndHearingEndAtTheirRange)
     const struct
     {
         FLOAT Distance;
-        UBOOL bSeen, bHeard;
+        UBOOL WasSeen, WasHeard;
     } Rows[] = {{959, 1, 1}, {961, 0, 1}, {1095, 0, 1}, {1096, 0, 0}};
-    for (const auto& [Distance, bSeen, bHeard] : Rows)
+    for (const auto& [Distance, WasSeen, WasHeard] : Rows)
     {
         Level->FarMoveActor(Other, FVector(Distance, 0, 0), 0, 1);
-        EXPECT_EQ(Eye->LineOfSightTo(Other, 0) != 0, bSeen) << Distance;
-        EXPECT_EQ(Eye->CanHear(Other->Location, 1, Other), bHeard) << Distance;
+        EXPECT_EQ(Eye->LineOfSightTo(Other, 0) != 0, WasSeen) << Distance;
+        EXPECT_EQ(Eye->CanHear(Other->Location, 1, Other), WasHeard) << Distance;
     }
 
     // A pawn sees its enemy even behind its back, but no other pawn there.

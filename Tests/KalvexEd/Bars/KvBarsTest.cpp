@@ -81,9 +81,9 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
             EXPECT_EQ(GEditor->SnapFlags, Flags ^ 2);
             Bottom.Press(ID_DragGrid);
             EXPECT_EQ(GEditor->SnapFlags, Flags ^ 3);
-            const UBOOL bTurns = GEditor->RotGridSwitch;
+            const UBOOL WasOn = GEditor->RotGridSwitch;
             Bottom.Press(ID_RotGrid);
-            EXPECT_EQ(GEditor->RotGridSwitch, !bTurns);
+            EXPECT_EQ(GEditor->RotGridSwitch, !WasOn);
             Bottom.Pick(ID_GridSize, "32");
             EXPECT_EQ(GEditor->DragGrid, FVector(32, 32, 32));
         });
@@ -258,9 +258,9 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             };
             const auto IsCollapsed = [](const TCHAR* Group)
             {
-                INT bCollapsed = -1;
-                GConfig->GetInt(TEXT("Groups"), Group, bCollapsed, GetEditorIni());
-                return bCollapsed;
+                INT IsCollapsed = -1;
+                GConfig->GetInt(TEXT("Groups"), Group, IsCollapsed, GetEditorIni());
+                return IsCollapsed;
             };
 
             constexpr INT Header = 20, Modes = 148, Height = 300;

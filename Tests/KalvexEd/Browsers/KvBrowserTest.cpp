@@ -22,8 +22,8 @@ class FExpectedBrowsers
 public:
     void Toggle(INT Index)
     {
-        bDocked[Index] = !bDocked[Index];
-        Tab = bDocked[Index] ? Index : FindFirst();
+        IsDocked[Index] = !IsDocked[Index];
+        Tab = IsDocked[Index] ? Index : FindFirst();
     }
 
     void Check() const
@@ -32,9 +32,9 @@ public:
         for (const INT i : GetAll())
         {
             SCOPED_TRACE(appToUtf8(GBrowsers[i]->Kind.Name));
-            EXPECT_EQ(GBrowsers[i]->bDocked, bDocked[i]);
-            EXPECT_EQ(GBrowsers[i]->IsVisible(), !bDocked[i] || i == Tab);
-            if (GBrowsers[i]->Kind.MenuID && (!bDocked[i] || i == Tab))
+            EXPECT_EQ(GBrowsers[i]->bDocked, IsDocked[i]);
+            EXPECT_EQ(GBrowsers[i]->IsVisible(), !IsDocked[i] || i == Tab);
+            if (GBrowsers[i]->Kind.MenuID && (!IsDocked[i] || i == Tab))
                 CheckMenu(*GBrowsers[i]);
         }
     }
@@ -51,8 +51,8 @@ public:
 private:
     INT FindFirst() const
     {
-        const auto First = std::ranges::find(bDocked, 1);
-        return First == std::end(bDocked) ? INDEX_NONE : INT(First - bDocked);
+        const auto First = std::ranges::find(IsDocked, 1);
+        return First == std::end(IsDocked) ? INDEX_NONE : INT(First - IsDocked);
     }
     static void CheckMenu(const WBrowser& Browser)
     {
@@ -69,7 +69,7 @@ private:
         EXPECT_THAT(Recent->text().toStdString(), EndsWith("." + appToUtf8(Browser.Kind.Files->Extension)));
     }
 
-    UBOOL bDocked[Count] = {};
+    UBOOL IsDocked[Count] = {};
     INT Tab = INDEX_NONE;
 };
 
@@ -129,12 +129,12 @@ TEST_F(FEditorWindowsTest, DeleteInABrowserDeletesNoActors)
     RunWithStandIn(
         []
         {
-            for (const UBOOL bDocked : {0, 1})
+            for (const UBOOL IsDocked : {0, 1})
                 for (const INT i : FExpectedBrowsers::GetAll())
                 {
                     SCOPED_TRACE(appToUtf8(GBrowsers[i]->Kind.Name));
                     ShowBrowser(i);
-                    if (bDocked)
+                    if (IsDocked)
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
                     TakeCommands();
                     FUser::Key("Del");

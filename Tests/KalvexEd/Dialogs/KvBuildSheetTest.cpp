@@ -152,7 +152,7 @@ TEST_F(FEditorWindowsTest, LongTasksShowProgressAndBlockInput)
         {
             FUser(*GEditorFrame).Choose(CMD_ShowBuildOptions);
             const FUser Sheet(*GBuildSheet), Progress(*GDlgProgress);
-            const auto Work = [&](UBOOL bFails)
+            const auto Work = [&](UBOOL MustFail)
             {
                 constexpr INT MaxSteps = 1000;
                 INT Shown = 0;
@@ -167,7 +167,7 @@ TEST_F(FEditorWindowsTest, LongTasksShowProgressAndBlockInput)
                     Shown += GDlgProgress->IsVisible() && Progress.Shows("Half of it");
                 }
                 EXPECT_EQ(Shown, 3);
-                if (bFails)
+                if (MustFail)
                     appThrowf(TEXT("out of lamps"));
             };
             Work(0);

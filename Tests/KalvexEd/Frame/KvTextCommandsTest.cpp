@@ -79,7 +79,7 @@ TEST_F(FEditorWindowsTest, TheEngineKnowsAllCommandsOfTheWindows)
             const std::set<std::string> Texts = FindTexts();
             EXPECT_TRUE(Texts.contains("TRANSACTION UNDO") && Texts.contains("ACTOR UNHIDE ALL") &&
                         Texts.contains("POLY TEXMULT UU=-1 VV=1"));
-            UEditorStandIn::bRecordsOnly = 0;
+            UEditorStandIn::RecordsOnly = 0;
             for (const std::string& Text : Texts)
                 EXPECT_TRUE(IsKnown(Text)) << Text;
         });

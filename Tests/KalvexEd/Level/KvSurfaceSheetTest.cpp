@@ -95,9 +95,9 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
     RunWithStandIn(
         []
         {
-            UEditorStandIn::bRecordsOnly = 0;
+            UEditorStandIn::RecordsOnly = 0;
             GEditor->Exec(TEXT("BRUSH SUBTRACT"));
-            UEditorStandIn::bRecordsOnly = 1;
+            UEditorStandIn::RecordsOnly = 1;
             Select(2);
             FUser(*GEditorFrame).Choose(CMD_ShowSurfaceProperties);
             GSurfaceSheet->SetCurrent(1);

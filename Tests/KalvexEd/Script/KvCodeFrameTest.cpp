@@ -27,15 +27,15 @@ protected:
     template<class T>
     static void ExpectMessage(const char* Text, T Action)
     {
-        UBOOL bSeen = 0;
+        UBOOL WasSeen = 0;
         FUser::InNextDialog(
             [&](const FUser& User)
             {
-                bSeen = User.Shows(Text);
+                WasSeen = User.Shows(Text);
                 User.PressText("OK");
             });
         Action();
-        EXPECT_TRUE(bSeen) << Text;
+        EXPECT_TRUE(WasSeen) << Text;
     }
 };
 

@@ -263,9 +263,11 @@ TEST_F(FWorldTest, PillarsInAPassageDontCloseIt)
     Cut(Rooms).Add(MakeBox(FVector(48, -16, 0), FVector(80, 16, 128)), PF_Semisolid);
     UModel* Model = Build();
     for (const FBspNode& Node : Model->Nodes)
-        if (Node.Plane.X * Node.Plane.W ==
-            64) // opposite corners of each wall are on the same side of the passage
+        if (Node.Plane.X * Node.Plane.W == 64)
+        {
+            // opposite corners of each wall are on the same side of the passage
             EXPECT_GT(Model->GetCorner(Node, 0).Y * Model->GetCorner(Node, 2).Y, 0);
+        }
 }
 
 // The side of a crate is partly covered by a lower crate. Where the lower one covers it, it must not reach the surface of
@@ -406,9 +408,9 @@ TEST_F(FWorldTest, LargeBrushesAreBuiltAsTheyAreNow)
                 {
                     const FVector Point(-400.f + 70.f * i, Y, Z);
                     FCheckResult Hit;
-                    const UBOOL bOpen = Model->PointCheck(Hit, nullptr, Point, FVector(0.f), 0);
-                    EXPECT_EQ(!bOpen, Blocks[i] == Point && Operation == BRUSH_Add);
-                    NumSolid += !bOpen;
+                    const UBOOL IsOpen = Model->PointCheck(Hit, nullptr, Point, FVector(0.f), 0);
+                    EXPECT_EQ(!IsOpen, Blocks[i] == Point && Operation == BRUSH_Add);
+                    NumSolid += !IsOpen;
                 }
         EXPECT_EQ(NumSolid, Operation == BRUSH_Add ? 12 : 0);
     };

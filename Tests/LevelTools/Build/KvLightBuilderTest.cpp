@@ -5,13 +5,13 @@
 class FLightTest : public FLevelTest
 {
 protected:
-    AActor* AddLight(const FVector& Location, UBOOL bSpecialLit = 0)
+    AActor* AddLight(const FVector& Location, UBOOL IsSpecialLit = 0)
     {
         AActor* Light = Add(Location);
         Light->bStatic = 1;
         Light->LightType = LT_Steady;
         Light->LightRadius = 20;
-        Light->bSpecialLit = bSpecialLit;
+        Light->bSpecialLit = IsSpecialLit;
         return Light;
     }
     INT FindSurf(const FVector& Start, const FVector& End)
@@ -195,17 +195,17 @@ TEST_F(FLightTest, BrushesElsewhereDontChangeTheLight)
 {
     AActor* Light = AddLight(FVector(300, 0, 230));
     std::set<INT> Shares;
-    for (const UBOOL bBelow : {0, 1})
-        for (const UBOOL bAbove : {0, 1})
+    for (const UBOOL HasBoxesBelow : {0, 1})
+        for (const UBOOL HasBoxesAbove : {0, 1})
         {
             Brushes.Empty();
             CutRoom();
             for (const FLOAT X : {-400.f, -200.f, 0.f, 200.f})
                 for (const FLOAT Y : {-400.f, 300.f})
                 {
-                    if (bBelow)
+                    if (HasBoxesBelow)
                         Add(MakeBox(FVector(X, Y, 0), FVector(X + 100, Y + 100, 80)));
-                    if (bAbove)
+                    if (HasBoxesAbove)
                         Add(MakeBox(FVector(X, Y, 112), FVector(X + 100, Y + 100, 256)));
                 }
             Add(MakeBox(FVector(400, -200, 80), FVector(512, 200, 112)));
@@ -222,21 +222,21 @@ TEST_F(FLightTest, StretchedMoversAreLitByTheirRealSlope)
 {
     AActor* Light = AddLight(FVector(-250, 250, 150));
     INT Shares[2];
-    for (const UBOOL bStretched : {0, 1})
+    for (const UBOOL IsStretched : {0, 1})
     {
-        const FLOAT Length = bStretched ? 20 : 160;
+        const FLOAT Length = IsStretched ? 20 : 160;
         AMover* Ramp = Add<AMover>(FVector(-300, 200, 0));
         UModel* Model = new (Package) UModel(Ramp, 1);
         Model->Polys->PolyArray +=
             Prism({FVector(0, 0, 0), FVector(Length, 0, 0), FVector(Length, 0, 80)}, FVector(0, 100, 0));
         BuildMover(Ramp);
         Ramp->KeyBase = Ramp->Location = FVector(-300, 200, 0);
-        if (bStretched)
+        if (IsStretched)
             Ramp->BrushScale.Scale.X = 8;
         BuildLights(Level);
         const FMoversInModel Movers(Level);
         const FVector Slope(-220, 250, 40);
-        Shares[bStretched] =
+        Shares[IsStretched] =
             GetShareAt(Light, FindSurf(Slope + FVector(0, 0, 50), Slope - FVector(0, 0, 20)), Slope);
         Level->Actors.RemoveItem(Ramp);
     }
