@@ -1,11 +1,21 @@
 // Measures loading packages, compared with reading the same file.
 
 #include <benchmark/benchmark.h>
+#include <cstdlib>
 #include <filesystem>
 #include "FFileManagerWindows.h"
 #include "KvAssembler.h"
 
 static constexpr INT ObjectCount = 50000;
+
+// A temporary folder, which is removed when the program ends.
+struct FBenchFolder
+{
+    FBenchFolder() { mkdtemp(Path.data()); }
+    ~FBenchFolder() { std::filesystem::remove_all(Path); }
+
+    std::string Path = std::filesystem::temp_directory_path() / "kv-bench-XXXXXX";
+};
 
 // Makes objects like those of levels: each has some values and a reference to a neighbour.
 static void MakeObjects(UPackage* World, UClass* Class)
@@ -45,7 +55,8 @@ static const TCHAR* GetWorldFile()
         GFileManager = &Files;
         GIsEditor = GIsClient = GIsServer = 1;
         GSys = ConstructObject<USystem>(USystem::StaticClass());
-        const FString Folder = appFromHostPath(std::filesystem::temp_directory_path()) + TEXT("\\");
+        static const FBenchFolder Scratch;
+        const FString Folder = appFromHostPath(Scratch.Path) + TEXT("\\");
         GSys->Paths.AddItem(Folder + TEXT("*.kv"));
 
         UPackage* Types = UObject::CreatePackage(nullptr, TEXT("BenchTypes"));
