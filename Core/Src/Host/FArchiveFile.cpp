@@ -85,7 +85,7 @@ void FArchiveFileReader::Serialize(void* V, INT Length)
     guard(FArchiveFileReader::Serialize);
     if (Length <= GetBufferedCount() && !ArIsError) [[likely]]
     {
-        appMemcpy(V, Buffer + Pos - BufferBase, Length);
+        appMemcpy(V, Buffer + (Pos - BufferBase), Length);
         Pos += Length;
         return;
     }
@@ -94,7 +94,7 @@ void FArchiveFileReader::Serialize(void* V, INT Length)
     {
         INT Count = Min(Length, GetBufferedCount());
         if (Count > 0)
-            appMemcpy(Dest, Buffer + Pos - BufferBase, Count);
+            appMemcpy(Dest, Buffer + (Pos - BufferBase), Count);
         else if (Length >= INT(sizeof(Buffer)))
         {
             Count = ReadAt(Handle, Dest, Length, Pos);
