@@ -1,8 +1,8 @@
 // The main function of benchmarks that need only parts of the engine's core.
 
 #include <benchmark/benchmark.h>
-#include "FFeedbackContextWindows.h"
-#include "FMallocWindows.h"
+#include "Host/FFeedbackContextWindows.h"
+#include "Host/FMallocWindows.h"
 
 int main(int ArgCount, char** Args)
 {

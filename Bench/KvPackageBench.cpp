@@ -3,8 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <cstdlib>
 #include <filesystem>
-#include "FFileManagerWindows.h"
-#include "KvAssembler.h"
+#include "Host/FFileManagerWindows.h"
+#include "Script/KvAssembler.h"
 
 static constexpr INT ObjectCount = 50000;
 

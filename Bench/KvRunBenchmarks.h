@@ -2,7 +2,7 @@
 // Runs the benchmarks of programs that need the whole engine. Prepare loads what they measure.
 
 #include <benchmark/benchmark.h>
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
 
 inline INT RunBenchmarks(INT ArgCount, char** Args, void (*Prepare)())
 {

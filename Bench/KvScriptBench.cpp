@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include "Core.h"
-#include "KvAssembler.h"
+#include "Script/KvAssembler.h"
 
 using namespace KvCode;
 

@@ -3,7 +3,7 @@
 
 #include <cstdio>
 #include <utility>
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
 
 TCHAR GPackage[64] = TEXT("Kvcc");
 

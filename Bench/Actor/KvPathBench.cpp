@@ -4,8 +4,8 @@
 #include <benchmark/benchmark.h>
 #include <boost/graph/adjacency_list.hpp>
 #include <boost/graph/astar_search.hpp>
+#include "Host/KvProgram.h"
 #include "KvBenchEngine.h"
-#include "KvProgram.h"
 #include "KvTestLevel.h"
 #include "Path/KvPathBuilder.h"
 

@@ -3,11 +3,11 @@
 #include <benchmark/benchmark.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include "Host/KvProgram.h"
 #include "KvBenchHall.h"
-#include "KvClassTable.h"
 #include "KvCompiler.h"
 #include "KvMakeScriptsBench.h"
-#include "KvProgram.h"
+#include "Script/KvClassTable.h"
 
 static constexpr const TCHAR* Packages[] = {TEXT("Engine"), TEXT("Editor"), TEXT("VGame")};
 

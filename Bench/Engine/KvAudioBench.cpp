@@ -4,7 +4,7 @@
 
 #include <benchmark/benchmark.h>
 #include "Engine.h"
-#include "FFileManagerWindows.h"
+#include "Host/FFileManagerWindows.h"
 
 static constexpr INT NumHeard = 50;
 

@@ -3,15 +3,15 @@
 
 #include <benchmark/benchmark.h>
 #include <cstring>
-#include "FConfigCacheIni.h"
-#include "FFileManagerWindows.h"
-#include "KvAssembler.h"
+#include "Host/FConfigCacheIni.h"
+#include "Host/FFileManagerWindows.h"
 #include "KvD3DRenderDevice.h"
 #include "KvLevelBuilder.h"
 #include "KvSoftPicture.h"
 #include "KvSoftwareRenderDevice.h"
 #include "KvTestViewport.h"
 #include "KvWorldRenderer.h"
+#include "Script/KvAssembler.h"
 
 static constexpr INT SizeX = 1024, SizeY = 768;
 

@@ -1,8 +1,8 @@
 #include "KvClassSwap.h"
 
 #include <algorithm>
-#include "KvClassDefaults.h"
-#include "KvClassTable.h"
+#include "Object/KvClassDefaults.h"
+#include "Script/KvClassTable.h"
 
 // ---- Memory layout checksums -------------------------------------------------------------------------------
 

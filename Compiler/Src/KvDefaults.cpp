@@ -1,7 +1,7 @@
 // Applies the default values in class texts, and stores what the editor needs: source texts and dependencies.
 
 #include "KvPackageMaker.h"
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
 
 // ---- Default values ----------------------------------------------------------------------------------------
 

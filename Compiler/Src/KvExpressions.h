@@ -1,8 +1,8 @@
 #pragma once
 // Compiles expressions directly to byte code.
 
-#include "KvAssembler.h"
 #include "KvScriptTypes.h"
+#include "Script/KvAssembler.h"
 
 using KvCode::FOperands;
 

@@ -2,8 +2,8 @@
 
 #include <array>
 #include <string_view>
-#include "KvAssembler.h"
 #include "KvScriptTypes.h"
+#include "Script/KvAssembler.h"
 
 UClass* GetPropertyClass(ETypeKind Kind)
 {
@@ -121,7 +121,7 @@ static constexpr auto Conversions = []
     };
 #define KV_TOKEN(Number, Name, Declaration) Add(Number, #Name);
 #define KV_NATIVE(Number, Name, Declaration)
-#include "KvObjectNatives.h"
+#include "Script/KvObjectNatives.h"
 #undef KV_NATIVE
     return Result;
 }();

@@ -3,8 +3,8 @@
 // operators.
 
 #include "KvUsablePackages.h"
-#include "KvScript.h"
 #include "KvTokens.h"
+#include "Script/KvScript.h"
 
 constexpr INT MAX_DIM = 16384; // the largest array size that a package can store
 

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include "KvExpressions.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 FString GetSetter(FName Variable)
 {

@@ -1,9 +1,9 @@
 // Finds the types, variables and functions that names in source texts refer to.
 
 #include <algorithm>
-#include "KvAssembler.h"
-#include "KvLabels.h"
 #include "KvScriptTypes.h"
+#include "Script/KvAssembler.h"
+#include "Script/KvLabels.h"
 
 const FOperator* FindOperator(const FToken& Token)
 {

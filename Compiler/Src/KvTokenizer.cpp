@@ -1,7 +1,7 @@
 // Splits a source text into tokens, and its block of default values into lines.
 
+#include "Base/KvTrim.h"
 #include "KvTokens.h"
-#include "KvTrim.h"
 
 constexpr INT MAX_TEXT = 262144; // longest source text, in characters: the script editor's limit
 constexpr INT MAX_STRING = 1023; // longest string, in characters: the script machine's limit

@@ -4,7 +4,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 TCHAR GPackage[64] = TEXT("ALAudio");
 

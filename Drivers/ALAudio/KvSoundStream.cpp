@@ -2,7 +2,7 @@
 
 #include <vorbis/vorbisfile.h>
 
-#include "KvStream.h"
+#include "Platform/KvStream.h"
 
 static constexpr INT ChunkBytes = 0x20000;
 static constexpr INT SecondsQueued = 4; // seconds of sound in the queue; must last while a map loads

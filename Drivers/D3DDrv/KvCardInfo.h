@@ -1,7 +1,7 @@
 #pragma once
 // The graphics card's data, which the game's menu reads from the settings.
 
-#include "KvTypes.h"
+#include "Base/KvTypes.h"
 #include <string>
 
 struct FCardInfo

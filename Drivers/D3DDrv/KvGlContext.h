@@ -1,7 +1,7 @@
 #pragma once
 // An OpenGL 3.3 context without a window.
 
-#include "KvTypes.h"
+#include "Base/KvTypes.h"
 #include <memory>
 #include <string>
 

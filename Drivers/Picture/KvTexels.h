@@ -1,7 +1,7 @@
 #pragma once
 // A texture in the format of the software renderer: 32-bit texels, blue first, with mip levels.
 
-#include "KvTypes.h"
+#include "Base/KvTypes.h"
 #include <memory>
 #include <vector>
 

@@ -1,7 +1,7 @@
 #pragma once
 // Worker threads for drawing.
 
-#include "KvTypes.h"
+#include "Base/KvTypes.h"
 #include <atomic>
 #include <csignal>
 #include <condition_variable>

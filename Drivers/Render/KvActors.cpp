@@ -3,10 +3,10 @@
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvParticleFX.h"
+#include "View/KvViewport.h"
 #include "World/KvLightPath.h"
 
 DWORD GetStyleFlags(const AActor* Actor)

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include "Actor/KvBrush.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvClient.h"
 #include "Level/KvLevel.h"
+#include "View/KvClient.h"
 
 // ---- Light colours and per-frame updates -------------------------------------------------------------------
 

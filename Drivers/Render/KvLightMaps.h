@@ -1,7 +1,7 @@
 #pragma once
 // Computes the current light of a level.
 
-#include "Game/KvRender.h"
+#include "View/KvRender.h"
 #include "World/KvLightPath.h"
 #include "World/KvModel.h"
 #include <unordered_map>

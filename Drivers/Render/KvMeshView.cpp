@@ -2,9 +2,9 @@
 
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
-#include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Mesh/KvSkeletalMesh.h"
+#include "View/KvViewport.h"
 
 // ---- Level of detail and vertex transformation -------------------------------------------------------------
 

@@ -3,10 +3,10 @@
 
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvViewport.h"
 #include "KvPicture.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
+#include "View/KvViewport.h"
 
 UBOOL FViewDrawer::AddToHole(const FSeenPolygon& Seen)
 {

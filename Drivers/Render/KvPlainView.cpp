@@ -2,9 +2,9 @@
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
-#include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
+#include "View/KvViewport.h"
 
 // Returns a fixed colour for each number; consecutive numbers get clearly different ones.
 static FVector GetNumberColor(DWORD Number)

@@ -1,9 +1,9 @@
 // Views that show a single object instead of the level: a texture, or an animated mesh.
 
 #include "Actor/KvPawn.h"
-#include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Mesh/KvSkeletalMesh.h"
+#include "View/KvViewport.h"
 
 UBOOL UWorldRenderer::DrawShownObject(FSceneNode* Frame)
 {

@@ -1,10 +1,10 @@
 // Draws sprites and particle systems, as rectangles that face the viewer.
 
-#include "Game/KvClient.h"
-#include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
+#include "View/KvClient.h"
+#include "View/KvViewport.h"
 
 // Adds the two triangles of a rectangle to Corners. Right and Down are the vectors from its centre to the middle of its
 // right and lower edge.

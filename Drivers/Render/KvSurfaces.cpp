@@ -3,11 +3,11 @@
 #include <algorithm>
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvClient.h"
-#include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvDecal.h"
+#include "View/KvClient.h"
+#include "View/KvViewport.h"
 
 // ---- Textures on surfaces ----------------------------------------------------------------------------------
 

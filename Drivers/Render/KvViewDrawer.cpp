@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include "Actor/KvPawn.h"
-#include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
+#include "View/KvViewport.h"
 
 FViewDrawer::FViewDrawer(UWorldRenderer& InRenderer, FSceneNode& InFrame, ULevel& InLevel)
     : Renderer(InRenderer)

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include "Actor/KvBrush.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvViewport.h"
 #include "KvPicture.h"
 #include "Level/KvLevel.h"
+#include "View/KvViewport.h"
 #include "World/KvBrushTracker.h"
 
 FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)

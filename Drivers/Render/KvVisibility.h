@@ -1,7 +1,7 @@
 #pragma once
 // Determines which part of a level is visible from a point.
 
-#include "Game/KvRender.h"
+#include "View/KvRender.h"
 #include "World/KvModel.h"
 #include <functional>
 #include <vector>

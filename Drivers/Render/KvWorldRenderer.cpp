@@ -2,8 +2,8 @@
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvViewport.h"
 #include "Level/KvLevel.h"
+#include "View/KvViewport.h"
 #include "World/KvBrushTracker.h"
 
 TCHAR GPackage[64] = TEXT("Render");

@@ -1,5 +1,5 @@
 #include "KvSoftwareRenderDevice.h"
-#include "Game/KvViewport.h"
+#include "View/KvViewport.h"
 
 TCHAR GPackage[64] = TEXT("SoftDrv");
 KV_IMPLEMENT_CLASS(USoftwareRenderDevice)

@@ -1,9 +1,9 @@
 #pragma once
 // The render device that needs no graphics card.
 
-#include "Game/KvRender.h"
 #include "KvSoftPicture.h"
 #include "KvTextureCache.h"
+#include "View/KvRender.h"
 
 class KV_EXPORT KV_RECORD USoftwareRenderDevice : public URenderDevice
 {

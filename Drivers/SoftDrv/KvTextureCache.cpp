@@ -1,5 +1,5 @@
 #include "KvTextureCache.h"
-#include "Game/KvClient.h"
+#include "View/KvClient.h"
 #include <algorithm>
 #include <array>
 #include <cmath>

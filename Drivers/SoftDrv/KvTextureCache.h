@@ -1,8 +1,8 @@
 #pragma once
 // Cache of textures for the software renderer, shared by all its render devices.
 
-#include "Game/KvRender.h"
 #include "KvTexels.h"
+#include "View/KvRender.h"
 #include <memory>
 #include <unordered_map>
 

@@ -2,8 +2,8 @@
 
 #include <arpa/inet.h>
 
-#include "KvCycles.h"
 #include "KvUdpNetDriver.h"
+#include "Platform/KvCycles.h"
 
 KV_IMPLEMENT_CLASS(UUdpNetConnection)
 

@@ -1,6 +1,6 @@
 #include "KvUdpNetDriver.h"
 
-#include "KvCycles.h"
+#include "Platform/KvCycles.h"
 
 TCHAR GPackage[64] = TEXT("UdpDrv");
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KvTypes.h"
+#include "Base/KvTypes.h"
 
 // The first joystick of this machine. It can be plugged in or removed at any time.
 class FJoystick

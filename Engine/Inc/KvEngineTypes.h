@@ -106,7 +106,7 @@ enum ELevelTick : INT
 enum EInputKey : INT
 {
 #define KV_KEY(Number, Name) IK_##Name = Number,
-#include "Game/KvInputKeys.h"
+#include "Input/KvInputKeys.h"
     IK_MAX = 255
 };
 

@@ -2,7 +2,7 @@
 // Starts and runs the engine, for all programs that show it in windows.
 
 #include "Engine.h"
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
 #include "Window.h"
 
 // Creates and starts the engine that the settings name. The game shows its menu instead, unless the command

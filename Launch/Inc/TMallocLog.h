@@ -7,7 +7,7 @@
 #include <string>
 #include <unordered_map>
 #include <vector>
-#include "FMallocWindows.h"
+#include "Host/FMallocWindows.h"
 
 // Records every live allocation under a tag. A tag is a name for what the program was doing when the memory
 // was allocated, such as "InitEngine". Tags can be nested, so they form a tree. The records use the C++

@@ -1,5 +1,5 @@
 #include "KvEngineWin.h"
-#include "KvCommandTable.h"
+#include "Base/KvCommandTable.h"
 
 static void ShowLog(const TCHAR* Cmd, FOutputDevice& Ar)
 {

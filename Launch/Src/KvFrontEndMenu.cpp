@@ -1,8 +1,8 @@
 // The game's menu: its window with the first page, and the functions that start a game.
 
+#include "Base/KvNamedAddress.h"
 #include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
-#include "KvNamedAddress.h"
 
 static const TCHAR* const Package = TEXT("Startup");
 

@@ -1,6 +1,6 @@
 // Save slots, and the pages that list them.
 
-#include "KvFileChanges.h"
+#include "Base/KvFileChanges.h"
 #include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
 

@@ -1,8 +1,8 @@
 // The option pages for display and sound. Changes take effect when a game starts.
 
+#include "Base/KvTrim.h"
 #include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
-#include "KvTrim.h"
 
 static const TCHAR* const HardwareDevice = TEXT("D3DDrv.D3DRenderDevice");
 static const TCHAR* const SoftwareDevice = TEXT("SoftDrv.SoftwareRenderDevice");

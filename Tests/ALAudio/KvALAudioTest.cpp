@@ -2,9 +2,9 @@
 
 #include <stdexcept>
 #include "../Engine/Sound/KvWaveFile.h"
-#include "KvPackageVersions.h"
-#include "KvStream.h"
 #include "KvVorbisFile.h"
+#include "Package/KvPackageVersions.h"
+#include "Platform/KvStream.h"
 #include "Sound/KvWave.h"
 
 // Tests of the audio device. The listener is at the origin and looks along +X.

@@ -13,9 +13,9 @@
 
 #include <gtest/gtest.h>
 #include "KvEditorStandIn.h"
-#include "KvPlatform.h"
+#include "Platform/KvPlatform.h"
 #include "KvPrintTo.h"
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
 #include "KvScratchFolder.h"
 #include "KvUser.h"
 #include "Main/KvEditorGlobals.h"

@@ -7,12 +7,12 @@
 //     };
 
 #include <stdexcept>
-#include "FConfigCacheIni.h"
-#include "FFileManagerWindows.h"
+#include "Host/FConfigCacheIni.h"
+#include "Host/FFileManagerWindows.h"
+#include "Host/KvProgram.h"
 #include "KvCompiler.h"
 #include "KvCoreTest.h"
 #include "KvField.h"
-#include "KvProgram.h"
 #include "KvScratchFolder.h"
 #include "KvTestEngine.h"
 #include "KvTestWarn.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "FFileManagerWindows.h"
+#include "Host/FFileManagerWindows.h"
 #include "KvScratchFolder.h"
 
 // Gives a test a temporary folder for real files, and makes it the current directory. If the constructor gets

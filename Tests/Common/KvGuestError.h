@@ -2,7 +2,7 @@
 // Reports errors like the game, in which an error during a visit to a server ends only the visit.
 
 #include "KvCoreTest.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 
 class FGuestError : public FTestError
 {

@@ -2,7 +2,7 @@
 
 #include <iostream>
 #include <stdexcept>
-#include "Game/KvInput.h"
+#include "Input/KvInput.h"
 #include "KvActorValue.h"
 
 constexpr FLOAT FrameTime = 1 / 30.f;

@@ -2,7 +2,7 @@
 // Starts the object system with the services of a host program: files, settings, and simulated answers to
 // questions.
 
-#include "FConfigCacheIni.h"
+#include "Host/FConfigCacheIni.h"
 #include "KvObjectFixture.h"
 #include "KvFilesFolder.h"
 #include "KvTestWarn.h"

@@ -3,8 +3,8 @@
 // package Base.
 
 #include "KvPackageFixture.h"
-#include "KvAssembler.h"
-#include "KvCoreNet.h"
+#include "Package/KvCoreNet.h"
+#include "Script/KvAssembler.h"
 
 class FNetworkTest : public FPackageTest
 {

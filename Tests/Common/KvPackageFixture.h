@@ -1,7 +1,7 @@
 #pragma once
 // An object system that saves packages to a scratch folder and loads them from there.
 
-#include "KvAssembler.h"
+#include "Script/KvAssembler.h"
 #include "KvPropertyFixture.h"
 #include "KvFilesFolder.h"
 #include "KvInProcess.h"

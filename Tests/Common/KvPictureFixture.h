@@ -1,7 +1,7 @@
 #pragma once
 // Renders pictures of a level into memory, with the real renderer and the software device.
 
-#include "FConfigCacheIni.h"
+#include "Host/FConfigCacheIni.h"
 #include "KvSoftwareRenderDevice.h"
 #include "KvTestViewport.h"
 #include "KvWorldFixture.h"

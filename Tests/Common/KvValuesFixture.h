@@ -2,8 +2,8 @@
 // Helps to test how property values are saved and loaded. The values are in a block of memory. The archives
 // store each name and each object as a number, as package files do.
 
-#include "KvClassDefaults.h"
 #include "KvPropertyFixture.h"
+#include "Object/KvClassDefaults.h"
 
 class FNumberingWriter : public FDefaultsWriter
 {

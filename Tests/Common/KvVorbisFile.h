@@ -4,7 +4,7 @@
 #include <cmath>
 #include <string>
 
-#include "KvTypes.h"
+#include "Base/KvTypes.h"
 
 // Returns half a second of a rising tone, as an Ogg Vorbis file.
 inline std::string EncodeTone()

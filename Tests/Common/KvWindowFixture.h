@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "Host/KvProgram.h"
 #include "KvPrintTo.h"
-#include "KvProgram.h"
 #include "KvScratchFolder.h"
 #include "Window.h"
 

@@ -4,12 +4,12 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
-#include "KvClassTable.h"
+#include "Host/KvProgram.h"
 #include "KvCompiler.h"
 #include "KvGameCopy.h"
 #include "KvLab.h"
-#include "KvProgram.h"
 #include "KvScratchFolder.h"
+#include "Script/KvClassTable.h"
 
 class FCompilerFixture : public testing::Test, protected FScratchFolder
 {

@@ -3,7 +3,7 @@
 KV_IMPLEMENT_CLASS(ULab)
 #define KV_CLASS ULab
 #define KV_MEMBERS "KvLabMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 void ULab::ProcessState(FLOAT DeltaSeconds)
 {

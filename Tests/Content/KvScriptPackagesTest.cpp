@@ -4,7 +4,7 @@
 #include <map>
 #include <set>
 #include <gmock/gmock.h>
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
 #include "KvField.h"
 #include "KvProgramTest.h"
 

@@ -7,8 +7,8 @@
 #include <cstdarg>
 
 #include "Engine.h"
-#include "Game/KvInput.h"
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
+#include "Input/KvInput.h"
 #include "KvScratchFolder.h"
 #include "KvSmallDisk.h"
 #include "KvUser.h"

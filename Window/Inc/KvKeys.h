@@ -1,7 +1,7 @@
 #pragma once
 // Key codes, as used by key bindings. Letters and digits have their character codes.
 
-#include "KvTypes.h"
+#include "Base/KvTypes.h"
 
 enum EWindowKey : INT
 {

@@ -3,7 +3,7 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 #include "KvLogWindow.h"
-#include "KvNamedAddress.h"
+#include "Base/KvNamedAddress.h"
 #include "KvNative.h"
 
 WLog* GLogWindow = nullptr;

@@ -1,9 +1,9 @@
 // The rows of property windows.
 
 #include <algorithm>
-#include "KvDriverRegistry.h"
 #include "KvProperties.h"
-#include "KvTypedValue.h"
+#include "Object/KvDriverRegistry.h"
+#include "Object/KvTypedValue.h"
 
 // ---- Base class of rows ------------------------------------------------------------------------------------
 

@@ -1,5 +1,5 @@
 #include "Core.h"
-#include "KvCycles.h"
+#include "Platform/KvCycles.h"
 
 // Start and shutdown of the memory cache (FMemCache)
 

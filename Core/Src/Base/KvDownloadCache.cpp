@@ -1,7 +1,7 @@
 // Cleans the download cache, which holds packages from servers.
 
 #include <ctime>
-#include "KvProcess.h"
+#include "Platform/KvProcess.h"
 #include "Core.h"
 
 // Returns whether a running process is still downloading to this file. Such a file is named

@@ -5,10 +5,10 @@
 #include <set>
 #include <sys/stat.h>
 #include <unistd.h>
-#include "KvProcess.h"
+#include "Platform/KvProcess.h"
+#include "Base/KvOldFile.h"
+#include "Base/KvUtf8File.h"
 #include "Core.h"
-#include "KvOldFile.h"
-#include "KvUtf8File.h"
 
 // Functions that load files
 

@@ -1,4 +1,4 @@
-#include "KvFileChanges.h"
+#include "Base/KvFileChanges.h"
 #include "Core.h"
 
 static constexpr const TCHAR* JournalName = TEXT("Changes.lst");

@@ -1,5 +1,5 @@
-#include "KvFormat.h"
-#include "KvText.h"
+#include "Base/KvFormat.h"
+#include "Base/KvText.h"
 
 #include <charconv>
 #include <cmath>

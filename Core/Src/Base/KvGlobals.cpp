@@ -1,6 +1,6 @@
 // Initial values of the core's global state.
 
-#include "KvErrorAdvice.h"
+#include "Base/KvErrorAdvice.h"
 
 TCHAR GPackage[64] = TEXT("Core");
 

@@ -3,11 +3,11 @@
 #include <ctime>
 #include <filesystem>
 #include <unistd.h>
-#include "KvStream.h"
+#include "Platform/KvStream.h"
+#include "Base/KvOldFile.h"
+#include "Base/KvPassword.h"
+#include "Base/KvTrim.h"
 #include "Core.h"
-#include "KvOldFile.h"
-#include "KvPassword.h"
-#include "KvTrim.h"
 
 static TCHAR CommandLine[1024];
 

@@ -23,7 +23,7 @@ static constexpr DWORD HardcodedFlags(INT Number)
 
 FNameEntry FName::HardcodedNames[NAME_HardcodedCount] = {
 #define KV_NAME(Number, Text) {Number, HardcodedFlags(Number), nullptr, TEXT_OF(Text)},
-#include "KvHardcodedNames.h"
+#include "Base/KvHardcodedNames.h"
 #undef KV_NAME
 };
 

@@ -1,4 +1,4 @@
-#include "KvPassword.h"
+#include "Base/KvPassword.h"
 
 FString appHidePasswords(const FString& Text)
 {

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
+#include "Base/KvPictureRandom.h"
 #include "Core.h"
-#include "KvPictureRandom.h"
 
 // Memory functions. Unlike those of the C library, they accept a null pointer if the number of bytes is 0:
 // empty arrays have no memory.

@@ -1,7 +1,7 @@
 // Save slots. A slot's directory contains the persistent actors of a saved game. Its sub-directory "cache"
 // holds the copy that the running game reads and writes.
 
-#include "KvFileChanges.h"
+#include "Base/KvFileChanges.h"
 #include "Core.h"
 
 static constexpr const TCHAR* ActorFiles = TEXT("*_pa.*");

@@ -1,6 +1,6 @@
 // The string class FString.
 
-#include "KvTextArchive.h"
+#include "Base/KvTextArchive.h"
 
 FString::FString(INT Count, const TCHAR* Text)
 {

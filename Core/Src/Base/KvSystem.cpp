@@ -1,9 +1,9 @@
 // The core's settings and its own console commands.
 
+#include "Base/KvCommandTable.h"
+#include "Base/KvPassword.h"
 #include "Core.h"
-#include "KvClassTable.h"
-#include "KvCommandTable.h"
-#include "KvPassword.h"
+#include "Script/KvClassTable.h"
 
 void USystem::StaticConstructor()
 {

@@ -2,7 +2,7 @@
 
 #include <charconv>
 #include <string>
-#include "KvTextArchive.h"
+#include "Base/KvTextArchive.h"
 
 TCHAR* appStrcpy(TCHAR* Dest, INT MaxLen, const TCHAR* Src)
 {

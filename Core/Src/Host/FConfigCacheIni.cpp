@@ -1,6 +1,6 @@
-#include "FConfigCacheIni.h"
-#include "KvTrim.h"
-#include "KvUtf8File.h"
+#include "Host/FConfigCacheIni.h"
+#include "Base/KvTrim.h"
+#include "Base/KvUtf8File.h"
 
 // Reading and writing a single ini file
 

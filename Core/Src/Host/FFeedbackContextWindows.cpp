@@ -1,4 +1,4 @@
-#include "FFeedbackContextWindows.h"
+#include "Host/FFeedbackContextWindows.h"
 
 void FFeedbackContextWindows::Serialize(const TCHAR* Text, EName Event)
 {

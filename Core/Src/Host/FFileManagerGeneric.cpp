@@ -1,4 +1,4 @@
-#include "FFileManagerGeneric.h"
+#include "Host/FFileManagerGeneric.h"
 
 #include <sys/stat.h>
 

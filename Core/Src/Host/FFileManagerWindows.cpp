@@ -1,5 +1,5 @@
 #include "FArchiveFile.h"
-#include "FFileManagerWindows.h"
+#include "Host/FFileManagerWindows.h"
 
 #include <algorithm>
 #include <cerrno>

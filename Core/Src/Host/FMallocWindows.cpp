@@ -5,8 +5,8 @@
 #include <unistd.h>
 #include <bit>
 #include <cstdlib>
-#include "FMallocWindows.h"
-#include "KvVisit.h"
+#include "Host/FMallocWindows.h"
+#include "Script/KvVisit.h"
 
 // Reports that memory is exhausted. Looking up the message allocates memory, too; if that fails, only the
 // message's key is reported.

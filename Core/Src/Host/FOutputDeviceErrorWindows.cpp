@@ -1,7 +1,7 @@
 #include <cerrno>
-#include "FOutputDeviceErrorWindows.h"
-#include "KvErrorAdvice.h"
-#include "KvVisit.h"
+#include "Host/FOutputDeviceErrorWindows.h"
+#include "Base/KvErrorAdvice.h"
+#include "Script/KvVisit.h"
 
 void FOutputDeviceErrorWindows::Serialize(const TCHAR* Message, EName Event)
 {

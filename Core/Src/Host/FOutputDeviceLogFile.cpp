@@ -1,4 +1,4 @@
-#include "FOutputDeviceLogFile.h"
+#include "Host/FOutputDeviceLogFile.h"
 #include <filesystem>
 
 FOutputDeviceLogFile::~FOutputDeviceLogFile()

@@ -1,4 +1,4 @@
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
 #include <fcntl.h>
 #include <strings.h>
 #include <unistd.h>

@@ -1,6 +1,6 @@
 // Rotators and coordinate systems.
 
-#include "KvClosestRotation.h"
+#include "Math/KvClosestRotation.h"
 
 // Functions for rotators
 

@@ -1,7 +1,7 @@
 // Default values of classes: loads them from packages and settings, and passes changed ones on to subclasses
 // and existing objects.
 
-#include "KvClassDefaults.h"
+#include "Object/KvClassDefaults.h"
 
 #include <algorithm>
 #include "Core.h"

@@ -7,7 +7,7 @@
 // the new script, if a statement begins there.
 
 #include "KvClassReload.h"
-#include "KvClassDefaults.h"
+#include "Object/KvClassDefaults.h"
 
 // ---- Stopping and continuing state code --------------------------------------------------------------------
 

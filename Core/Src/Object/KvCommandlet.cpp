@@ -1,9 +1,9 @@
 // The common base class of command-line tools.
 
 #include "Core.h"
-#include "KvClassTable.h"
-#include "KvNativeFunction.h"
-#include "KvServerScript.h"
+#include "Script/KvClassTable.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvServerScript.h"
 
 void UCommandlet::StaticConstructor()
 {

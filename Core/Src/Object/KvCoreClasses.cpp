@@ -1,7 +1,7 @@
 // The classes that Core registers itself, and their member tables. Class Object has a file of its own.
 
 #include "Core.h"
-#include "KvCoreNet.h"
+#include "Package/KvCoreNet.h"
 
 KV_IMPLEMENT_CLASS(UField)
 KV_IMPLEMENT_CLASS(UStruct)
@@ -41,28 +41,28 @@ KV_IMPLEMENT_CLASS(UExporter)
 
 #define KV_CLASS UCommandlet
 #define KV_MEMBERS "Members/KvCommandletMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UExporter
 #define KV_MEMBERS "Members/KvExporterMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UFactory
 #define KV_MEMBERS "Members/KvFactoryMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ULanguage
 #define KV_MEMBERS "Members/KvLanguageMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS USubsystem
 #define KV_MEMBERS "Members/KvSubsystemMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS USystem
 #define KV_MEMBERS "Members/KvSystemMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UTextBuffer
 #define KV_MEMBERS "Members/KvTextBufferMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"

@@ -1,7 +1,7 @@
 // Exporters, which write objects as text or in foreign file formats.
 
-#include "KvClassTable.h"
 #include "KvExportMarks.h"
+#include "Script/KvClassTable.h"
 
 void UExporter::StaticConstructor()
 {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include "Core.h"
-#include "KvClassTable.h"
+#include "Script/KvClassTable.h"
 
 void UFactory::StaticConstructor()
 {

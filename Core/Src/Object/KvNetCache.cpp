@@ -3,7 +3,7 @@
 // those of its subclasses follow.
 
 #include "Core.h"
-#include "KvCoreNet.h"
+#include "Package/KvCoreNet.h"
 
 // ---- Cache look-ups and serialisation ----------------------------------------------------------------------
 

@@ -1,8 +1,8 @@
 // Loads and saves config properties in ini files, and loads localised properties.
 
 #include "Core.h"
-#include "KvServerScript.h"
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
+#include "Script/KvServerScript.h"
 
 // ---- Ini files, sections and keys --------------------------------------------------------------------------
 

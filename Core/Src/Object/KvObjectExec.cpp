@@ -1,10 +1,10 @@
 // The object system's console commands.
 
 #include <algorithm>
+#include "Base/KvCommandTable.h"
 #include "Core.h"
-#include "KvCommandTable.h"
-#include "KvServerScript.h"
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
+#include "Script/KvServerScript.h"
 
 // ---- Archives for memory and reference reports -------------------------------------------------------------
 

@@ -1,7 +1,7 @@
 // Serialises objects for files, undo records and archives that collect references.
 
 #include "../Script/KvNativeTable.h"
-#include "KvLabels.h"
+#include "Script/KvLabels.h"
 
 // Returns whether a native function is a poll function, which checks in each tick whether state code can
 // continue. Poll functions are passed the elapsed time, which any other function would misinterpret.

@@ -1,7 +1,7 @@
 // Exports properties of objects as lines of text, and imports them.
 
 #include "KvExportMarks.h"
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
 
 // Writes an object as part of its owner, once in each export. Marks it first, as it may refer back to itself.
 static void ExportOwnedObject(FOutputDevice& Out, const UProperty* Property, BYTE* Value, INT Indent)

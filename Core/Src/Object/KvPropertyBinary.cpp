@@ -1,7 +1,7 @@
 // Serialises property values for files, memory streams and network packets.
 
 #include "Core.h"
-#include "KvCoreNet.h"
+#include "Package/KvCoreNet.h"
 
 // ---- Files and memory streams ------------------------------------------------------------------------------
 

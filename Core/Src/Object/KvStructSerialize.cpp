@@ -1,7 +1,7 @@
 // Serialises fields, structs, functions, states and classes.
 
 #include "../Script/KvDecodedScript.h"
-#include "KvClassDefaults.h"
+#include "Object/KvClassDefaults.h"
 
 // Versions in which the format of package files changed. Since VerWithoutParmSizes, a package no longer
 // stores the number and size of a function's parameters, because loading computes them. Since

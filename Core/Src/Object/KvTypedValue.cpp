@@ -1,8 +1,8 @@
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
 #include <algorithm>
 #include <charconv>
+#include "Base/KvTrim.h"
 #include "Core.h"
-#include "KvTrim.h"
 
 // ---- Words and numbers -------------------------------------------------------------------------------------
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include "Core.h"
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 
 void ULinkerLoad::Verify()
 {

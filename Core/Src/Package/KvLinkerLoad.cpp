@@ -2,7 +2,7 @@
 // their data.
 
 #include "Core.h"
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 
 // Limits the nesting of object creation: in a damaged file, objects can require each other in a circle.
 class FNesting

@@ -1,8 +1,8 @@
 // Opens a package file. All tables are read and checked here, so that later code can trust them.
 
 #include "Core.h"
-#include "KvCoreNet.h"
-#include "KvServerScript.h"
+#include "Package/KvCoreNet.h"
+#include "Script/KvServerScript.h"
 
 // How deep objects can be nested in each other, and how many super classes a class can have
 static constexpr INT MaxChain = 256;

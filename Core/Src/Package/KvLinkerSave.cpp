@@ -1,7 +1,7 @@
 // The archive to which objects write their data when a package is saved. References become table indices.
 
 #include "Core.h"
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 
 ULinkerSave::ULinkerSave(UObject* InParent, const TCHAR* InFilename) : ULinker(InParent, InFilename)
 {

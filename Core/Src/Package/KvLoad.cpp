@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 #include "Core.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 // ---- Load errors -------------------------------------------------------------------------------------------
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include "Core.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 // ---- Package list ------------------------------------------------------------------------------------------
 

@@ -1,7 +1,7 @@
 // Resolves dotted names: each part before the last dot names a package, or a group in it.
 
+#include "Base/KvTrim.h"
 #include "Core.h"
-#include "KvTrim.h"
 
 // Returns whether the name refers to a setting that contains the real name: "ini:" or "usr:", followed by the
 // setting's section and key. The last dot separates section and key.

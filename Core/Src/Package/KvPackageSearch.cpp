@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "Core.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 // A folder that may contain the file, with the extension to try.
 struct FSearchFolder

@@ -1,11 +1,11 @@
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 #include <algorithm>
 #include <set>
 #include <vector>
 
 #include "Core.h"
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 
 ULinkerLoad* FindLoader(const UObject* Package)
 {

@@ -1,10 +1,10 @@
 // Saves packages that a tool has made, and keeps the files that they replace.
 
 #include <filesystem>
+#include "Base/KvBuffer.h"
+#include "Base/KvOldFile.h"
 #include "Core.h"
-#include "KvBuffer.h"
-#include "KvOldFile.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 // Returns the name of an object in the file, such as a class or texture, that is missing in the new package; or
 // NAME_None. Reads the file's tables into a package without a name, because a named one would load the native

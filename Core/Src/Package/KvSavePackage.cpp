@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include "Core.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
 

@@ -3,7 +3,7 @@
 // defaults aren't stored, except in objects whose defaults the user has changed without saving them.
 
 #include "Core.h"
-#include "KvClassDefaults.h"
+#include "Object/KvClassDefaults.h"
 
 // ---- Property tags -----------------------------------------------------------------------------------------
 

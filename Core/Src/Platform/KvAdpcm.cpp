@@ -1,4 +1,4 @@
-#include "KvAdpcm.h"
+#include "Platform/KvAdpcm.h"
 #include "Core.h"
 
 static void DecodeAdpcmBlocks(FAdpcmDecoder& State)

@@ -6,7 +6,7 @@
 #include <exception>
 #include <thread>
 #include "KvPlatformStart.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 
 // The signal handler: converts a hardware fault to an exception. It runs on the signal stack, and the
 // exception unwinds the code that caused the fault.

@@ -5,7 +5,7 @@
 #include <sys/utsname.h>
 #include <cstdio>
 #include <ctime>
-#include "KvStream.h"
+#include "Platform/KvStream.h"
 
 void appPlatformPreInit()
 {

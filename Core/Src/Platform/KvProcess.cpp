@@ -12,9 +12,9 @@
 #include <sstream>
 #include <thread>
 #include <vector>
+#include "Base/KvPassword.h"
 #include "Core.h"
-#include "KvPassword.h"
-#include "KvProcess.h"
+#include "Platform/KvProcess.h"
 
 // Returns the system's description of a process, from the field behind the program's name. If the system has
 // none, the result is empty.

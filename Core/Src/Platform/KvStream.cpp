@@ -1,11 +1,11 @@
-#include "KvStream.h"
+#include "Platform/KvStream.h"
 #include <vorbis/vorbisfile.h>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <thread>
 #include "Core.h"
-#include "KvAdpcm.h"
+#include "Platform/KvAdpcm.h"
 
 FFileStream* FFileStream::Instance = nullptr;
 FStream* FFileStream::Streams = nullptr;

@@ -1,6 +1,6 @@
 // Builds bytecode from C++: expressions and statements.
 
-#include "KvAssembler.h"
+#include "Script/KvAssembler.h"
 #include "KvNativeTable.h"
 
 // ---- Code fragments and labels -----------------------------------------------------------------------------

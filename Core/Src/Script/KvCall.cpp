@@ -6,7 +6,7 @@
 #include "KvEvaluate.h"
 #include "KvFunctionCache.h"
 #include "KvNativeTable.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 
 INT GScriptEntryTag = 0;
 INT GScriptCycles = 0;

@@ -2,8 +2,8 @@
 // layout.
 
 #include <algorithm>
-#include "KvAssembler.h"
-#include "KvClassTable.h"
+#include "Script/KvAssembler.h"
+#include "Script/KvClassTable.h"
 
 // ---- Class table registration and lookup -------------------------------------------------------------------
 

@@ -3,7 +3,7 @@
 //
 //     KV_CONVERSION(FVector, RotatorToVector, (FRotator R), R.Vector())
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 
 #define KV_CONVERSION(Type, Name, Parms, ...)                                                                \
     KV_NATIVE_BODY(Conversion, Type, UObject, Name, Parms)                                                   \

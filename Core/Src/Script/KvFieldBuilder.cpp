@@ -1,6 +1,6 @@
 // Makes properties, functions, states and classes from short declarations.
 
-#include "KvAssembler.h"
+#include "Script/KvAssembler.h"
 
 // ---- Declaration parser ------------------------------------------------------------------------------------
 

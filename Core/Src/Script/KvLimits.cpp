@@ -1,7 +1,7 @@
 #include <pthread.h>
 
 #include "KvLimits.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 
 INT GJumpCount = 0;
 INT GRepeatCount = 0;

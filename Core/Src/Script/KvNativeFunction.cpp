@@ -1,6 +1,6 @@
 // Reads string parameters for native functions.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
 

@@ -35,7 +35,7 @@ static constexpr FNativeTypes GetDeclaredTypes()
 #define KV_NATIVE(Number, Name, Declaration)                                                                 \
     if (Number >= 0)                                                                                         \
         Types[Number & (EX_Max - 1)] = GetDeclaredType(Declaration);
-#include "KvObjectNatives.h"
+#include "Script/KvObjectNatives.h"
 #undef KV_NATIVE
     return Types;
 }
@@ -127,5 +127,5 @@ KV_HIGH_NATIVE(14)
 KV_HIGH_NATIVE(15)
 
 #define KV_NATIVE(Number, Name, Declaration) KV_IMPLEMENT_NATIVE(UObject, Number, Name)
-#include "KvObjectNatives.h"
+#include "Script/KvObjectNatives.h"
 #undef KV_NATIVE

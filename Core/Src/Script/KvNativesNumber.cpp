@@ -1,7 +1,7 @@
 // Native functions that script uses for calculations with numbers. The operators that the fast path of the
 // script machine also has are in KvOperators.h.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 
 // clang-format would take the & of references for an operator, and put blanks around it.
 // clang-format off

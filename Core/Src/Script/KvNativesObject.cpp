@@ -1,9 +1,9 @@
 // Native functions for objects and classes: creation, tests, properties by name, settings, loading.
 
-#include "KvNativeFunction.h"
-#include "KvNativeMade.h"
-#include "KvServerScript.h"
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvNativeMade.h"
+#include "Script/KvServerScript.h"
 
 // ---- Creating and loading objects --------------------------------------------------------------------------
 

@@ -1,6 +1,6 @@
 // Native functions for strings and names, and those that write to the log.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 
 // ---- Strings -----------------------------------------------------------------------------------------------
 

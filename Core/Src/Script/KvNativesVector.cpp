@@ -1,8 +1,8 @@
 // Native functions for vectors and rotators.
 
-#include "KvGlobalMath.h"
+#include "Math/KvGlobalMath.h"
 #include "KvConversion.h"
-#include "KvRandomDirection.h"
+#include "Math/KvRandomDirection.h"
 
 // Returns the axes of a coordinate system that was turned by the rotator, in world coordinates. GetWorldAxes
 // does the reverse: it returns the world's axes in the coordinates of the turned system.

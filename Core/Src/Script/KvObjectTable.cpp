@@ -1,6 +1,6 @@
 // The member table of class Object: types, constants and functions that every script can use.
 
-#include "KvClassTable.h"
+#include "Script/KvClassTable.h"
 #include "Core.h"
 
 #define KV_STRUCT(TStruct, Super, Members)                                                                   \
@@ -45,7 +45,7 @@ struct FObjectHeader
 #define KV_TOKEN(Number, Name, Declaration)
 #define KV_NATIVE(Number, Name, Declaration)                                                                 \
     {FClassRow::Function, TEXT(#Name), TEXT(Declaration), TEXT(""), Number},
-#include "KvObjectNatives.h"
+#include "Script/KvObjectNatives.h"
 #undef KV_NATIVE
         {FClassRow::Event, TEXT("BeginState"), TEXT("void()")},
         {FClassRow::Event, TEXT("EndState"), TEXT("void()")},

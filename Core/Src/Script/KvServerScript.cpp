@@ -1,6 +1,6 @@
 // Recognises script from servers, and refuses operations that it may not perform.
 
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 
 #include <algorithm>
 #include <filesystem>

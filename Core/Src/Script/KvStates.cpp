@@ -1,8 +1,8 @@
 // Changes the states of objects, and sets where their state code continues.
 
 #include "KvEvaluate.h"
-#include "KvLabels.h"
-#include "KvNativeFunction.h"
+#include "Script/KvLabels.h"
+#include "Script/KvNativeFunction.h"
 
 // ---- Changing state ----------------------------------------------------------------------------------------
 

@@ -2,7 +2,7 @@
 
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 
 UProperty* GProperty = nullptr;
 BYTE* GPropAddr = nullptr;

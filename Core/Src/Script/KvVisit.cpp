@@ -1,4 +1,4 @@
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 
 #include "KvLimits.h"
 

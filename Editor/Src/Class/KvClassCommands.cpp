@@ -2,9 +2,9 @@
 
 #include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
-#include "KvAssembler.h"
 #include "KvCompiler.h"
 #include "KvScripts.h"
+#include "Script/KvAssembler.h"
 
 static UClass* FindClass(const TCHAR* Name)
 {

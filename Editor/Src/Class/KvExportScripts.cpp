@@ -3,12 +3,12 @@
 #include <map>
 #include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
-#include "KvLinker.h"
-#include "KvClassDefaults.h"
+#include "Package/KvLinker.h"
+#include "Object/KvClassDefaults.h"
 #include "KvCompiler.h"
-#include "KvOldFile.h"
+#include "Base/KvOldFile.h"
 #include "KvScripts.h"
-#include "KvUtf8File.h"
+#include "Base/KvUtf8File.h"
 
 // ---- Source text with default values -----------------------------------------------------------------------
 

@@ -1,7 +1,7 @@
 // Commands that reset, mirror and transform the selected actors, copy shapes between brushes, and choose the
 // key positions of movers.
 
-#include "KvClosestRotation.h"
+#include "Math/KvClosestRotation.h"
 #include "KvEditorCommand.h"
 #include "../Level/KvLevelActors.h"
 #include "../View/KvViewMouse.h"

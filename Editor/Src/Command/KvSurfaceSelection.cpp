@@ -3,8 +3,8 @@
 #include <set>
 #include "../Surface/KvNeighbours.h"
 #include "../Surface/KvSurfaceLook.h"
+#include "Base/KvTrim.h"
 #include "KvEditorCommand.h"
-#include "KvTrim.h"
 
 // Selects exactly the surfaces for which IsWanted returns true.
 template<class T>

@@ -1,7 +1,7 @@
 #include "KvCutScenePath.h"
 #include <algorithm>
 #include <vector>
-#include "KvScript.h"
+#include "Script/KvScript.h"
 
 constexpr FLOAT STEP_SECONDS = 0.01f;
 constexpr INT MAX_STEPS = 60000; // ends the recording of circular cut scene paths, which have no end

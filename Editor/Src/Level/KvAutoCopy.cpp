@@ -3,11 +3,11 @@
 #include <filesystem>
 #include <unistd.h>
 #include "../Resource/KvOpenPackages.h"
-#include "KvErrorAdvice.h"
+#include "Base/KvErrorAdvice.h"
 #include "KvAbandonedCopies.h"
 #include "KvMapFile.h"
-#include "KvPlatform.h"
-#include "KvProcess.h"
+#include "Platform/KvPlatform.h"
+#include "Platform/KvProcess.h"
 
 // ---- File names, search and deletion -----------------------------------------------------------------------
 

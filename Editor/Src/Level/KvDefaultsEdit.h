@@ -1,8 +1,8 @@
 #pragma once
 // Changes of default values in the editor.
 
-#include "KvClassDefaults.h"
 #include "KvLevelLight.h"
+#include "Object/KvClassDefaults.h"
 
 // Updates the level after a change of a class's default values: its actors get the new ones, it is lit again where lights
 // have changed, and the map counts as changed. Before you change the values, call NotePackageChange for the package of the

@@ -1,5 +1,5 @@
 #include "KvLevelActors.h"
-#include "KvChecksum.h"
+#include "Base/KvChecksum.h"
 #include "KvMapShape.h"
 #include "KvMapText.h"
 #include "Level/KvDestroyActors.h"

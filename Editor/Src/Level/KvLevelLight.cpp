@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 #include <unordered_map>
+#include "Base/KvChecksum.h"
 #include "KvBrushCoords.h"
-#include "KvChecksum.h"
 #include "KvLevelActors.h"
 
 // ---- Actors that affect light ------------------------------------------------------------------------------

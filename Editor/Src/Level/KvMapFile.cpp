@@ -1,7 +1,7 @@
 #include "KvMapFile.h"
 #include "../View/KvViewMouse.h"
 #include "KvAutoCopy.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 #include <exception>
 #include <map>
 #include <unistd.h>

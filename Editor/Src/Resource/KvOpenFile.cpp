@@ -1,5 +1,5 @@
 #include "KvOpenFile.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 
 FOpenFile::FOpenFile(const FString& InName) : FOpenFile(InName, appReadPackageGuid(*InName)) {}
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include "../Level/KvAutoCopy.h"
-#include "KvLinker.h"
 #include "KvPackageFile.h"
-#include "KvPackageVersions.h"
+#include "Package/KvLinker.h"
+#include "Package/KvPackageVersions.h"
 
 UPackage* GetTopPackage(const UObject* Object)
 {

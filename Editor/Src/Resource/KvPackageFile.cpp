@@ -1,7 +1,7 @@
 #include "KvPackageFile.h"
 #include <memory>
-#include "KvLinker.h"
-#include "KvPackageVersions.h"
+#include "Package/KvLinker.h"
+#include "Package/KvPackageVersions.h"
 
 // A package file that is opened to check it. It is opened under a temporary package name, because the open map
 // may have the same name as the file.

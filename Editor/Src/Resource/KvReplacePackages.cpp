@@ -5,10 +5,10 @@
 #include <map>
 #include <vector>
 #include "KvClosedBuilders.h"
-#include "KvLinker.h"
 #include "KvOpenPackages.h"
-#include "KvPackageVersions.h"
 #include "KvUsers.h"
+#include "Package/KvLinker.h"
+#include "Package/KvPackageVersions.h"
 
 // Returns the objects directly in a package or in its groups, such as textures and classes. Leaves out native
 // classes, which no file can replace.

@@ -1,6 +1,6 @@
 #include "KvUsers.h"
-#include "KvReferences.h"
 #include "KvTextureSheet.h"
+#include "Object/KvReferences.h"
 
 // Follows all references, and collects the objects that refer to Target or to an object inside it. Ignores
 // references of the editor and its views, because ClearReferences clears these.

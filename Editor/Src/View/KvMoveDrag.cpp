@@ -1,8 +1,8 @@
 // Mouse drags that move and turn the selected actors.
 
-#include "KvClosestRotation.h"
 #include "KvDrag.h"
 #include "KvMarks.h"
+#include "Math/KvClosestRotation.h"
 
 // A mouse drag that moves or rotates the selected actors
 class FActorDrag : public FDrag

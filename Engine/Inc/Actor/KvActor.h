@@ -2,7 +2,7 @@
 // The base class of all actors, which are the objects placed in a level.
 
 #include "KvEngineTypes.h"
-#include "KvEvent.h"
+#include "Script/KvEvent.h"
 
 class UPackageMap;
 
@@ -12,7 +12,7 @@ class ENGINE_API KV_RECORD AActor : public UObject
     KV_OBJECT_CLASS(AActor, UObject, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvActorMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     // Overrides of UObject. ProcessEvent ignores all events until play has begun in the level.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr) override;

@@ -17,7 +17,7 @@ class ENGINE_API KV_RECORD ABrush : public AActor
     KV_OBJECT_CLASS(ABrush, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvBrushMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void PostLoad() override;
     FCoords ToLocal() const override;
@@ -38,7 +38,7 @@ class ENGINE_API KV_RECORD AMover : public ABrush
     KV_OBJECT_CLASS(AMover, ABrush, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvMoverMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
     void PreNetReceive() override;

@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD ADecoration : public AActor
     KV_OBJECT_CLASS(ADecoration, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvDecorationMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 
 // A dead pawn's body.
@@ -18,7 +18,7 @@ class ENGINE_API KV_RECORD ACarcass : public ADecoration
     KV_OBJECT_CLASS(ACarcass, ADecoration, 0)
 public:
 #define KV_MEMBERS "Members/KvCarcassMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     FLOAT UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation) override;
 };
@@ -30,7 +30,7 @@ class ENGINE_API KV_RECORD AProjectile : public AActor
     KV_OBJECT_CLASS(AProjectile, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvProjectileMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AProjectile) == 724);
 
@@ -54,7 +54,7 @@ class ENGINE_API KV_RECORD ATrigger : public ATriggers
     KV_OBJECT_CLASS(ATrigger, ATriggers, 0)
 public:
 #define KV_MEMBERS "Members/KvTriggerMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(ATrigger) == 740);
 
@@ -64,7 +64,7 @@ class ENGINE_API KV_RECORD ASpawnNotify : public AActor
     KV_OBJECT_CLASS(ASpawnNotify, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvSpawnNotifyMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(ASpawnNotify) == 692);
 
@@ -74,7 +74,7 @@ class ENGINE_API KV_RECORD AHUD : public AActor
     KV_OBJECT_CLASS(AHUD, AActor, CLASS_Config)
 public:
 #define KV_MEMBERS "Members/KvHUDMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AHUD) == 724);
 
@@ -84,6 +84,6 @@ class ENGINE_API KV_RECORD AMenu : public AActor
     KV_OBJECT_CLASS(AMenu, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvMenuMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AMenu) == 1376);

@@ -23,7 +23,7 @@ class ENGINE_API KV_RECORD AMutator : public AInfo
     KV_OBJECT_CLASS(AMutator, AInfo, 0)
 public:
 #define KV_MEMBERS "Members/KvMutatorMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AMutator) == 708);
 
@@ -33,7 +33,7 @@ class ENGINE_API KV_RECORD ASavedMove : public AInfo
     KV_OBJECT_CLASS(ASavedMove, AInfo, 0)
 public:
 #define KV_MEMBERS "Members/KvSavedMoveMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(ASavedMove) == 704);
 
@@ -49,7 +49,7 @@ class ENGINE_API KV_RECORD AGameReplicationInfo : public AReplicationInfo
     KV_OBJECT_CLASS(AGameReplicationInfo, AReplicationInfo, CLASS_Config | CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvGameReplicationInfoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
@@ -61,7 +61,7 @@ class ENGINE_API KV_RECORD APlayerReplicationInfo : public AReplicationInfo
     KV_OBJECT_CLASS(APlayerReplicationInfo, AReplicationInfo, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvPlayerReplicationInfoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
     void PreNetReceive() override;
@@ -75,6 +75,6 @@ class ENGINE_API KV_RECORD AGameInfo : public AInfo
     KV_OBJECT_CLASS(AGameInfo, AInfo, CLASS_Config)
 public:
 #define KV_MEMBERS "Members/KvGameInfoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AGameInfo) == 1764);

@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD AInventory : public AActor
     KV_OBJECT_CLASS(AInventory, AActor, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvInventoryMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
     UBOOL ShouldDoScriptReplication() override
@@ -34,7 +34,7 @@ class ENGINE_API KV_RECORD APickup : public AInventory
     KV_OBJECT_CLASS(APickup, AInventory, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvPickupMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
@@ -46,7 +46,7 @@ class ENGINE_API KV_RECORD AAmmo : public APickup
     KV_OBJECT_CLASS(AAmmo, APickup, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvAmmoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
@@ -58,7 +58,7 @@ class ENGINE_API KV_RECORD AWeapon : public AInventory
     KV_OBJECT_CLASS(AWeapon, AInventory, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvWeaponMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };

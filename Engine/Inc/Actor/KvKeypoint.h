@@ -23,7 +23,7 @@ class ENGINE_API KV_RECORD ALocationID : public AKeypoint
     KV_OBJECT_CLASS(ALocationID, AKeypoint, 0)
 public:
 #define KV_MEMBERS "Members/KvLocationIDMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(ALocationID) == 704);
 
@@ -33,7 +33,7 @@ class ENGINE_API KV_RECORD AInterpolationPoint : public AKeypoint
     KV_OBJECT_CLASS(AInterpolationPoint, AKeypoint, 0)
 public:
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     // Returns the position and rotation on the curve that leads from the previous interpolation point to this
     // one. Alpha is 0 at the previous point and 1 at this one. On the way, a camera already turns towards the
@@ -56,7 +56,7 @@ class ENGINE_API KV_RECORD AInterpolationManager : public AInfo
     KV_OBJECT_CLASS(AInterpolationManager, AInfo, 0)
 public:
 #define KV_MEMBERS "Members/KvInterpolationManagerMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void performPhysics(FLOAT DeltaSeconds) override;
 

@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD APawn : public AActor
     KV_OBJECT_CLASS(APawn, AActor, CLASS_Config | CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvPawnMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
     FLOAT GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag) override;
@@ -102,7 +102,7 @@ class ENGINE_API KV_RECORD APlayerPawn : public APawn
     KV_OBJECT_CLASS(APlayerPawn, APawn, CLASS_Config | CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvPlayerPawnMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 

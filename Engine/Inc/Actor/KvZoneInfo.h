@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD AZoneInfo : public AInfo
     KV_OBJECT_CLASS(AZoneInfo, AInfo, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvZoneInfoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
     void PostEditChange() override;
@@ -30,7 +30,7 @@ class ENGINE_API KV_RECORD AWarpZoneInfo : public AZoneInfo
     KV_OBJECT_CLASS(AWarpZoneInfo, AZoneInfo, 0)
 public:
 #define KV_MEMBERS "Members/KvWarpZoneInfoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AWarpZoneInfo) == 1208);
 
@@ -48,7 +48,7 @@ class ENGINE_API KV_RECORD ALevelInfo : public AZoneInfo
     KV_OBJECT_CLASS(ALevelInfo, AZoneInfo, CLASS_Config | CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvLevelInfoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };

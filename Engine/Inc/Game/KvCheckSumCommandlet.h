@@ -1,7 +1,7 @@
 #pragma once
 
-#include "KvCommandlet.h"
 #include "KvEngineTypes.h"
+#include "Object/KvCommandlet.h"
 
 // Prints the checksum by which statistics logs identify a package.
 class ENGINE_API KV_RECORD UCheckSumCommandlet : public UCommandlet

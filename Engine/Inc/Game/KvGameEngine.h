@@ -2,7 +2,7 @@
 // The engine of the running game.
 
 #include "Game/KvEngine.h"
-#include "Game/KvReplay.h"
+#include "Input/KvReplay.h"
 
 class UPendingLevel;
 

@@ -2,7 +2,7 @@
 // The base class of players, who are users on this machine or on another one.
 
 #include "KvEngineTypes.h"
-#include "KvEvent.h"
+#include "Script/KvEvent.h"
 
 // A player: either at a viewport of this machine, or at the other end of a network connection.
 class ENGINE_API KV_RECORD UPlayer : public UObject, public FOutputDevice, public FExec
@@ -10,7 +10,7 @@ class ENGINE_API KV_RECORD UPlayer : public UObject, public FOutputDevice, publi
     KV_ABSTRACT_CLASS(UPlayer, UObject, CLASS_Abstract | CLASS_Config | CLASS_Transient)
 public:
 #define KV_MEMBERS "Members/KvPlayerMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     // Overrides of UObject, FOutputDevice and FExec. Text written to a player is shown to him.
     void Destroy() override;

@@ -16,7 +16,7 @@ class ENGINE_API KV_RECORD AStatLog : public AInfo
     KV_OBJECT_CLASS(AStatLog, AInfo, CLASS_Config)
 public:
 #define KV_MEMBERS "Members/KvStatLogMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AStatLog) == 892);
 
@@ -26,6 +26,6 @@ class ENGINE_API KV_RECORD AStatLogFile : public AStatLog
     KV_OBJECT_CLASS(AStatLogFile, AStatLog, CLASS_Config)
 public:
 #define KV_MEMBERS "Members/KvStatLogFileMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AStatLogFile) == 924);

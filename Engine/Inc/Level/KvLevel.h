@@ -1,10 +1,10 @@
 #pragma once
 // Levels: their actors, geometry and events.
 
-#include "KvCycles.h"
 #include "Net/KvNetworkNotify.h"
 #include "Net/KvURL.h"
 #include "Path/KvReachSpec.h"
+#include "Platform/KvCycles.h"
 
 // What ULevel::SingleLineCheck can hit
 enum ETraceFlags : DWORD

@@ -1,7 +1,7 @@
 #pragma once
 // Skeletal animations, which are stored apart from the meshes that use them.
 
-#include "KvRefArray.h"
+#include "Base/KvRefArray.h"
 #include "Mesh/KvAnimSeq.h"
 
 // A position or a rotation, packed into 6 bytes.

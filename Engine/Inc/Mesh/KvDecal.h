@@ -13,7 +13,7 @@ class ENGINE_API KV_RECORD ADecal : public AActor
     KV_OBJECT_CLASS(ADecal, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvDecalMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void Destroy() override;
 

@@ -32,7 +32,7 @@ class ENGINE_API KV_RECORD AParticleFX : public AActor
     KV_OBJECT_CLASS(AParticleFX, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvParticleFXMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     enum EEmitShape : BYTE
     {

@@ -10,7 +10,7 @@ class ENGINE_API KV_RECORD AWind : public AActor
     KV_OBJECT_CLASS(AWind, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvWindMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     enum EWindShape : BYTE
     {

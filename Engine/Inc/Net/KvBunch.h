@@ -1,7 +1,7 @@
 #pragma once
 // Bunches: pieces of a channel's data. A packet carries one or more of them.
 
-#include "KvBitStream.h"
+#include "Base/KvBitStream.h"
 #include "KvEngineTypes.h"
 
 class UChannel;

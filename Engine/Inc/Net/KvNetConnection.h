@@ -2,9 +2,9 @@
 // Network connections between a server and its clients.
 
 #include "Game/KvPlayer.h"
-#include "KvCoreNet.h"
 #include "Net/KvBunch.h"
 #include "Net/KvURL.h"
+#include "Package/KvCoreNet.h"
 
 class UActorChannel;
 class UDownload;

@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD ANavigationPoint : public AActor
     KV_OBJECT_CLASS(ANavigationPoint, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvNavigationPointMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void Spawned() override; // clears the lists of path network edges of a new navigation point
 };
@@ -28,7 +28,7 @@ class ENGINE_API KV_RECORD APlayerStart : public ANavigationPoint
     KV_OBJECT_CLASS(APlayerStart, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvPlayerStartMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(APlayerStart) == 1000);
 
@@ -38,7 +38,7 @@ class ENGINE_API KV_RECORD ATeleporter : public ANavigationPoint
     KV_OBJECT_CLASS(ATeleporter, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvTeleporterMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(ATeleporter) == 1036);
 
@@ -48,7 +48,7 @@ class ENGINE_API KV_RECORD AInventorySpot : public ANavigationPoint
     KV_OBJECT_CLASS(AInventorySpot, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvInventorySpotMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AInventorySpot) == 996);
 
@@ -58,7 +58,7 @@ class ENGINE_API KV_RECORD ALiftCenter : public ANavigationPoint
     KV_OBJECT_CLASS(ALiftCenter, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvLiftCenterMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(ALiftCenter) == 1032);
 
@@ -68,7 +68,7 @@ class ENGINE_API KV_RECORD ALiftExit : public ANavigationPoint
     KV_OBJECT_CLASS(ALiftExit, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvLiftExitMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(ALiftExit) == 1012);
 
@@ -92,6 +92,6 @@ class ENGINE_API KV_RECORD AWarpZoneMarker : public ANavigationPoint
     KV_OBJECT_CLASS(AWarpZoneMarker, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvWarpZoneMarkerMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(AWarpZoneMarker) == 1004);

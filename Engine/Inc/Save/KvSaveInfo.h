@@ -2,7 +2,7 @@
 // Descriptions of saved games and maps.
 
 #include "KvEngineTypes.h"
-#include "KvEvent.h"
+#include "Script/KvEvent.h"
 
 // Four numbers and a text that script can store in a file of the save slot, by SaveGameSaveInfo. The engine
 // itself doesn't use them.
@@ -11,7 +11,7 @@ class ENGINE_API KV_RECORD UGameSaveInfo : public UObject
     KV_OBJECT_CLASS(UGameSaveInfo, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvGameSaveInfoMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(UGameSaveInfo) == 68);
 
@@ -21,7 +21,7 @@ class ENGINE_API KV_RECORD ULevelSummary : public UObject
     KV_OBJECT_CLASS(ULevelSummary, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvLevelSummaryMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void PostLoad() override; // loads the map's title and other texts in the user's language
 };

@@ -2,7 +2,7 @@
 // The audio device, the reverb of zones, and collections of sounds.
 
 #include "KvEngineTypes.h"
-#include "KvEvent.h"
+#include "Script/KvEvent.h"
 
 // The audio device: plays all sounds and music. The setting AudioDevice names its class. A playing sound is
 // identified by its Id, which combines the actor and the sound slot. If the lowest bit of a new sound's Id is
@@ -55,7 +55,7 @@ class ENGINE_API KV_RECORD UI3DL2Listener : public UObject
     KV_OBJECT_CLASS(UI3DL2Listener, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvI3DL2ListenerMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void PostEditChange() override; // passes the changed reverb settings to the audio device
 };
@@ -74,6 +74,6 @@ class ENGINE_API KV_RECORD UImpactSoundSet : public USoundContainer
     KV_OBJECT_CLASS(UImpactSoundSet, USoundContainer, 0)
 public:
 #define KV_MEMBERS "Members/KvImpactSoundSetMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 };
 static_assert(sizeof(UImpactSoundSet) == 1320);

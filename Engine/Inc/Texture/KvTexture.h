@@ -1,8 +1,8 @@
 #pragma once
 // Textures and their mip levels.
 
-#include "KvEvent.h"
 #include "KvPalette.h"
+#include "Script/KvEvent.h"
 
 // ---- Mip levels and locked textures ------------------------------------------------------------------------
 
@@ -87,7 +87,7 @@ class ENGINE_API KV_RECORD UBitmap : public UObject
     KV_ABSTRACT_CLASS(UBitmap, UObject, CLASS_Abstract)
 public:
 #define KV_MEMBERS "Members/KvBitmapMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     static UClient* __Client; // the client whose settings limit the textures' detail
 
@@ -114,7 +114,7 @@ class ENGINE_API KV_RECORD UTexture : public UBitmap
     KV_OBJECT_CLASS(UTexture, UBitmap, CLASS_SafeReplace)
 public:
 #define KV_MEMBERS "Members/KvTextureMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
@@ -194,7 +194,7 @@ class ENGINE_API KV_RECORD UScriptedTexture : public UTexture
     KV_OBJECT_CLASS(UScriptedTexture, UTexture, 0)
 public:
 #define KV_MEMBERS "Members/KvScriptedTextureMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void PostLoad() override;
     void Destroy() override;

@@ -56,7 +56,7 @@ struct FKeyNames
     {
         const TCHAR* Names[IK_MAX] = {};
 #define KV_KEY(Number, Name) Names[Number] = TEXT("IK_" #Name);
-#include "Game/KvInputKeys.h"
+#include "Input/KvInputKeys.h"
         TCHAR* End = Text;
         for (const TCHAR* Name : Names)
         {
@@ -76,108 +76,108 @@ static constexpr const TCHAR* GetNames(EInputKey)
 
 #define KV_CLASS AActor
 #define KV_MEMBERS "Members/KvActorMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ABrush
 #define KV_MEMBERS "Members/KvBrushMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AMover
 #define KV_MEMBERS "Members/KvMoverMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ADecoration
 #define KV_MEMBERS "Members/KvDecorationMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ACarcass
 #define KV_MEMBERS "Members/KvCarcassMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AProjectile
 #define KV_MEMBERS "Members/KvProjectileMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ATrigger
 #define KV_MEMBERS "Members/KvTriggerMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ASpawnNotify
 #define KV_MEMBERS "Members/KvSpawnNotifyMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AHUD
 #define KV_MEMBERS "Members/KvHUDMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AMenu
 #define KV_MEMBERS "Members/KvMenuMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AMutator
 #define KV_MEMBERS "Members/KvMutatorMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ASavedMove
 #define KV_MEMBERS "Members/KvSavedMoveMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AGameReplicationInfo
 #define KV_MEMBERS "Members/KvGameReplicationInfoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS APlayerReplicationInfo
 #define KV_MEMBERS "Members/KvPlayerReplicationInfoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AGameInfo
 #define KV_MEMBERS "Members/KvGameInfoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AInventory
 #define KV_MEMBERS "Members/KvInventoryMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS APickup
 #define KV_MEMBERS "Members/KvPickupMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AAmmo
 #define KV_MEMBERS "Members/KvAmmoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AWeapon
 #define KV_MEMBERS "Members/KvWeaponMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ALocationID
 #define KV_MEMBERS "Members/KvLocationIDMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AInterpolationPoint
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AInterpolationManager
 #define KV_MEMBERS "Members/KvInterpolationManagerMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS APawn
 #define KV_MEMBERS "Members/KvPawnMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS APlayerPawn
 #define KV_MEMBERS "Members/KvPlayerPawnMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AZoneInfo
 #define KV_MEMBERS "Members/KvZoneInfoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AWarpZoneInfo
 #define KV_MEMBERS "Members/KvWarpZoneInfoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ALevelInfo
 #define KV_MEMBERS "Members/KvLevelInfoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"

@@ -1,9 +1,9 @@
 // An actor's collision size, and overlap tests.
 
 #include "Actor/KvZoneInfo.h"
-#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvDecal.h"
+#include "Script/KvNativeFunction.h"
 #include "Texture/KvTexture.h"
 #include "World/KvBrushTracker.h"
 #include "World/KvModel.h"

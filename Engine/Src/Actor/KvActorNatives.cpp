@@ -2,8 +2,8 @@
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
-#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
+#include "Script/KvNativeFunction.h"
 #include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 

@@ -2,9 +2,9 @@
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
-#include "KvNativeFunction.h"
-#include "KvVisit.h"
 #include "Level/KvLevel.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvVisit.h"
 
 void AActor::InitExecution()
 {

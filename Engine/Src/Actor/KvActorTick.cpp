@@ -4,11 +4,11 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvPlayer.h"
-#include "Game/KvRender.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvAnimSeq.h"
 #include "Mesh/KvMesh.h"
 #include "Net/KvNetDriver.h"
+#include "View/KvRender.h"
 #include "World/KvPrimitive.h"
 
 // The tick of an actor is a sequence of steps. Each step can end the tick, or raise an event that destroys

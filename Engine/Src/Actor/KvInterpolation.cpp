@@ -1,8 +1,8 @@
 // Movement along chains of interpolation points, for cameras, lifts and other actors.
 
 #include "Actor/KvKeypoint.h"
-#include "KvClosestRotation.h"
 #include "Level/KvLevel.h"
+#include "Math/KvClosestRotation.h"
 #include "World/KvPrimitive.h"
 
 constexpr INT MAX_STOPS = 8;

@@ -1,9 +1,9 @@
 // Native functions, called by script, that move and rotate actors, change their size, and trace lines.
 
 #include "Actor/KvActor.h"
-#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvSkeletalMesh.h"
+#include "Script/KvNativeFunction.h"
 #include "World/KvModel.h"
 
 // ---- Movement ----------------------------------------------------------------------------------------------

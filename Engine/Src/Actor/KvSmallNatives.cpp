@@ -1,8 +1,8 @@
 // Native functions, called by script, that only compute a value or describe the system.
 
 #include "Engine.h"
-#include "KvNativeFunction.h"
 #include "Net/KvNetDriver.h"
+#include "Script/KvNativeFunction.h"
 
 // ---- Colour arithmetic -------------------------------------------------------------------------------------
 

@@ -3,9 +3,9 @@
 
 #include "../Net/KvLogin.h"
 #include "Engine.h"
-#include "KvPassword.h"
+#include "Base/KvPassword.h"
 #include "KvPlayerSecrets.h"
-#include "KvTrim.h"
+#include "Base/KvTrim.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"

@@ -1,8 +1,8 @@
 // The engine's start and end, and the parts that it owns.
 
 #include "Engine.h"
-#include "Game/KvRender.h"
 #include "Net/KvDemo.h"
+#include "View/KvRender.h"
 
 FMemStack GEngineMem;
 FMemCache GCache;

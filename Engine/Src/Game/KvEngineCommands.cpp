@@ -1,8 +1,8 @@
 // The engine's console commands.
 
 #include "Engine.h"
-#include "KvCommandTable.h"
-#include "Game/KvRender.h"
+#include "Base/KvCommandTable.h"
+#include "View/KvRender.h"
 
 static void CrackURL(const TCHAR* Cmd, FOutputDevice& Ar)
 {

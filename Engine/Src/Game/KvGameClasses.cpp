@@ -1,11 +1,11 @@
-// Registers the classes of the folder Game, and declares their members to script.
+// Registers the classes of the folders Game, Input and View, and declares their members to script.
 
 #include "Engine.h"
 #include "Game/KvCheckSumCommandlet.h"
 #include "Game/KvGameEngine.h"
-#include "Game/KvGestureFactory.h"
-#include "KvNativeMade.h"
+#include "Input/KvGestureFactory.h"
 #include "Net/KvChannel.h"
+#include "Script/KvNativeMade.h"
 
 KV_IMPLEMENT_CLASS(UCanvas)
 KV_IMPLEMENT_CLASS(UClient)
@@ -30,24 +30,24 @@ static const FNativeMadeClass NativeMade[] = {
 
 #define KV_CLASS UCanvas
 #define KV_MEMBERS "Members/KvCanvasMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UConsole
 #define KV_MEMBERS "Members/KvConsoleMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UPlayer
 #define KV_MEMBERS "Members/KvPlayerMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UGesture
 #define KV_MEMBERS "Members/KvGestureMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AStatLog
 #define KV_MEMBERS "Members/KvStatLogMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AStatLogFile
 #define KV_MEMBERS "Members/KvStatLogFileMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"

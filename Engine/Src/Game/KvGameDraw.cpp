@@ -1,11 +1,11 @@
 // Draws the frame of a viewport, and progress messages on it.
 
 #include "Game/KvGameEngine.h"
+#include "Base/KvPictureRandom.h"
 #include "Engine.h"
-#include "Game/KvPlayerView.h"
-#include "Game/KvRender.h"
-#include "KvPictureRandom.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
+#include "View/KvPlayerView.h"
+#include "View/KvRender.h"
 
 static FLOAT ClampUnit(FLOAT Value)
 {

@@ -3,10 +3,10 @@
 #include "Game/KvGameEngine.h"
 #include "../Net/KvLogin.h"
 #include "Engine.h"
-#include "KvNamedAddress.h"
-#include "KvPassword.h"
-#include "KvVisit.h"
-#include "Game/KvRender.h"
+#include "Base/KvNamedAddress.h"
+#include "Base/KvPassword.h"
+#include "Script/KvVisit.h"
+#include "View/KvRender.h"
 #include "Net/KvNetDriver.h"
 
 UGameEngine::UGameEngine()

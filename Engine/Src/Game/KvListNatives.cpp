@@ -3,9 +3,9 @@
 
 #include "../Net/KvCacheIndex.h"
 #include "Engine.h"
-#include "KvDriverRegistry.h"
-#include "KvNativeFunction.h"
-#include "KvServerScript.h"
+#include "Object/KvDriverRegistry.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvServerScript.h"
 
 // ---- Registered classes and skins --------------------------------------------------------------------------
 

@@ -7,12 +7,12 @@
 // level that a player's machine loads at the start and always keeps in memory.
 
 #include "Engine.h"
-#include "KvPackageVersions.h"
-#include "KvPassword.h"
+#include "Package/KvPackageVersions.h"
+#include "Base/KvPassword.h"
 #include "KvPlayerSecrets.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 #include "Game/KvGameEngine.h"
-#include "Game/KvRender.h"
+#include "View/KvRender.h"
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"

@@ -3,9 +3,9 @@
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
-#include "Game/KvPlayerView.h"
-#include "KvNativeFunction.h"
-#include "KvServerScript.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvServerScript.h"
+#include "View/KvPlayerView.h"
 
 static UGameEngine* GetGameEngine(const AActor* Actor)
 {

@@ -1,8 +1,8 @@
 #include "KvPlayerSecrets.h"
+#include "Base/KvPassword.h"
 #include "Engine.h"
-#include "KvClassDefaults.h"
-#include "KvPassword.h"
-#include "KvServerScript.h"
+#include "Object/KvClassDefaults.h"
+#include "Script/KvServerScript.h"
 
 // While a member is hidden, it must not be a config property: classes from the server would load it from the
 // settings, and saving the settings would overwrite it there with the empty text.

@@ -3,10 +3,10 @@
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
-#include "KvNativeFunction.h"
-#include "KvServerScript.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvServerScript.h"
 
 // Returns whether the player is on the way from the server that he visits to another one. The script of the first
 // server still runs then, and must not keep him.

@@ -3,10 +3,10 @@
 #include <memory>
 #include "Actor/KvInfo.h"
 #include "Engine.h"
-#include "KvChecksum.h"
-#include "KvClassDefaults.h"
-#include "KvNativeFunction.h"
-#include "KvServerScript.h"
+#include "Base/KvChecksum.h"
+#include "Object/KvClassDefaults.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvServerScript.h"
 #include "Game/KvCheckSumCommandlet.h"
 #include "Game/KvStatLog.h"
 

@@ -4,10 +4,10 @@
 #include "../Save/KvSaveGame.h"
 #include "Actor/KvScriptList.h"
 #include "Engine.h"
-#include "KvPackageVersions.h"
-#include "KvPassword.h"
+#include "Package/KvPackageVersions.h"
+#include "Base/KvPassword.h"
 #include "KvPlayerSecrets.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 

@@ -1,6 +1,6 @@
 #include "KvClientView.h"
-#include "Game/KvPlayerView.h"
 #include "Net/KvNetDriver.h"
+#include "View/KvPlayerView.h"
 #include "World/KvLightPath.h"
 
 static UBOOL IsInZones(const FPointRegion& Region, QWORD Zones)

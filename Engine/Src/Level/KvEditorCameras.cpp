@@ -2,11 +2,11 @@
 // viewport gets a camera of the new level.
 
 #include "Actor/KvPawn.h"
-#include "Game/KvClient.h"
 #include "Game/KvEngine.h"
-#include "Game/KvRender.h"
-#include "Game/KvViewport.h"
 #include "Level/KvLevel.h"
+#include "View/KvClient.h"
+#include "View/KvRender.h"
+#include "View/KvViewport.h"
 
 static void AttachCamera(UViewport* Viewport, APlayerPawn* Camera)
 {

@@ -2,8 +2,8 @@
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
-#include "KvTypedValue.h"
 #include "Net/KvNetDriver.h"
+#include "Object/KvTypedValue.h"
 
 // Spawns the actor that a setting describes by its class and the values of variables: "Pack.Class Name=Value
 // ...".

@@ -3,8 +3,8 @@
 #include "../Net/KvAnnouncedPackage.h"
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
-#include "KvTypedValue.h"
 #include "Net/KvNetConnection.h"
+#include "Object/KvTypedValue.h"
 
 // ---- Travel data from the previous level -------------------------------------------------------------------
 

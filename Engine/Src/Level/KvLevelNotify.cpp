@@ -5,8 +5,8 @@
 
 #include "../Net/KvAnnouncedPackage.h"
 #include "../Net/KvLogin.h"
+#include "Base/KvPassword.h"
 #include "Engine.h"
-#include "KvPassword.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 

@@ -2,9 +2,9 @@
 // single bones.
 
 #include "Actor/KvActor.h"
-#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvSkeletalMesh.h"
+#include "Script/KvNativeFunction.h"
 
 static USkeletalMesh* GetSkeleton(const AActor* Actor)
 {

@@ -1,8 +1,8 @@
 // Projects decals onto surfaces.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "Engine.h"
-#include "KvRandomDirection.h"
+#include "Math/KvRandomDirection.h"
 
 // ---- Finding surfaces --------------------------------------------------------------------------------------
 

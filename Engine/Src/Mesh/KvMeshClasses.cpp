@@ -12,12 +12,12 @@ KV_IMPLEMENT_CLASS(AWind)
 
 #define KV_CLASS ADecal
 #define KV_MEMBERS "Members/KvDecalMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AParticleFX
 #define KV_MEMBERS "Members/KvParticleFXMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AWind
 #define KV_MEMBERS "Members/KvWindMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"

@@ -1,7 +1,7 @@
 // Particle systems: their creation, simulation and end, and native functions with which script changes single
 // particles.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "Engine.h"
 
 FLOAT AParticleFX::ParticleLOD = 1;

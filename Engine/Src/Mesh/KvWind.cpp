@@ -1,8 +1,8 @@
 // Wind, whose direction varies in time and space.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "Engine.h"
-#include "KvRandomDirection.h"
+#include "Math/KvRandomDirection.h"
 
 // All existing wind actors, in the order of construction
 static TArray<AWind*>& GetWinds()

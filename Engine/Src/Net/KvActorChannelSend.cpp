@@ -3,11 +3,11 @@
 #include "KvDemoView.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvViewport.h"
-#include "KvVisit.h"
 #include "Level/KvLevel.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
+#include "Script/KvVisit.h"
+#include "View/KvViewport.h"
 
 // ---- Actor ownership and demo check ------------------------------------------------------------------------
 

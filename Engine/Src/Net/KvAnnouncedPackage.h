@@ -1,7 +1,7 @@
 #pragma once
 // Packages announced by a server, or at the start of a demo.
 
-#include "KvCoreNet.h"
+#include "Package/KvCoreNet.h"
 
 // Returns whether a name is a plain package name. Other names could make the loader read settings or open
 // other files.

@@ -1,7 +1,7 @@
 // The control channel: text messages, each a string in a reliable bunch.
 
+#include "Base/KvTextArchive.h"
 #include "Engine.h"
-#include "KvTextArchive.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 

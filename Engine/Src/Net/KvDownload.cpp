@@ -7,11 +7,11 @@
 
 #include "Engine.h"
 #include "KvCacheIndex.h"
-#include "KvPackageVersions.h"
 #include "Net/KvChannel.h"
 #include "Net/KvCodec.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
+#include "Package/KvPackageVersions.h"
 
 static constexpr FLOAT SecondsShown = 4;
 

@@ -3,10 +3,10 @@
 
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
-#include "KvPackageVersions.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
+#include "Package/KvPackageVersions.h"
 
 void UFileChannel::StaticConstructor()
 {

@@ -1,4 +1,4 @@
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "Engine.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDemo.h"

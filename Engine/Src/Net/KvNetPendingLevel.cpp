@@ -6,11 +6,11 @@
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
 #include "KvLogin.h"
-#include "KvServerScript.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
+#include "Script/KvServerScript.h"
 
 UNetPendingLevel::UNetPendingLevel(UEngine* InEngine, const FURL& InURL) : UPendingLevel(InEngine, InURL)
 {

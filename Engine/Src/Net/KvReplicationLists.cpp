@@ -3,7 +3,7 @@
 // compares properties for every actor and player all the time.
 
 #include "Engine.h"
-#include "KvCoreNet.h"
+#include "Package/KvCoreNet.h"
 
 // ---- Finding changed properties ----------------------------------------------------------------------------
 

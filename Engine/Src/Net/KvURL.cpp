@@ -1,7 +1,7 @@
 // URLs: addresses of levels and servers, with options.
 
 #include "Net/KvURL.h"
-#include "KvTrim.h"
+#include "Base/KvTrim.h"
 
 FString FURL::DefaultProtocol;
 FString FURL::DefaultProtocolDescription;

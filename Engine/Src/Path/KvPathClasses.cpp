@@ -15,28 +15,28 @@ KV_IMPLEMENT_CLASS(AWarpZoneMarker)
 
 #define KV_CLASS ANavigationPoint
 #define KV_MEMBERS "Members/KvNavigationPointMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS APlayerStart
 #define KV_MEMBERS "Members/KvPlayerStartMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ATeleporter
 #define KV_MEMBERS "Members/KvTeleporterMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AInventorySpot
 #define KV_MEMBERS "Members/KvInventorySpotMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ALiftCenter
 #define KV_MEMBERS "Members/KvLiftCenterMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ALiftExit
 #define KV_MEMBERS "Members/KvLiftExitMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS AWarpZoneMarker
 #define KV_MEMBERS "Members/KvWarpZoneMarkerMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"

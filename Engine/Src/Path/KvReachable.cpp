@@ -1,9 +1,9 @@
 // Tests whether a pawn can reach a location, by simulating its movement step by step.
 
 #include <optional>
-#include "KvNativeFunction.h"
 #include "KvTrial.h"
 #include "Path/KvNavigationPoint.h"
+#include "Script/KvNativeFunction.h"
 
 constexpr INT MAX_PASSES = 101;
 // To test a way, a pawn's movement is simulated in steps. The pawn counts as blocked if a step moves it by

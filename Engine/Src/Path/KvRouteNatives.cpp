@@ -1,7 +1,7 @@
 // Native functions, called by script, that find routes for pawns.
 
-#include "KvNativeFunction.h"
 #include "KvPathList.h"
+#include "Script/KvNativeFunction.h"
 
 // Asks the first point of the route whether the pawn must go elsewhere first, for example to the button of a
 // lift. Changes BestPath accordingly.

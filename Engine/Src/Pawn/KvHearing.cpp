@@ -1,7 +1,7 @@
 // The hearing of pawns.
 
 #include "../Path/KvTrial.h"
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 
 UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
 {

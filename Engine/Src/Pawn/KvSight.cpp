@@ -1,6 +1,6 @@
 // The sight of pawns, and the level's list of pawns.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "../Path/KvTrial.h"
 
 // ---- Lines of sight ----------------------------------------------------------------------------------------

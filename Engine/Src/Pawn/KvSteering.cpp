@@ -2,7 +2,7 @@
 // code moves the pawn.
 
 #include "Engine.h"
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 
 constexpr FLOAT STEADY_SPEED = 100; // above this speed, a pawn's sideways drift is corrected
 

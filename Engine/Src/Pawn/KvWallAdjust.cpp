@@ -1,6 +1,6 @@
 // Finds ways for pawns around obstacles, and adjusts their view on stairs.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "../Path/KvTrial.h"
 
 constexpr FLOAT JUMP_ROOM = 48; // free height above the head that a jump over an obstacle needs

@@ -1,7 +1,7 @@
 // Selects the physics code that moves an actor, and handles the actor's rotation and base.
 
-#include "KvNativeFunction.h"
 #include "KvPhysics.h"
+#include "Script/KvNativeFunction.h"
 #include "World/KvBrushTracker.h"
 
 // ---- Physics mode and base ---------------------------------------------------------------------------------

@@ -1,13 +1,13 @@
 // Native functions, called by script, that store values in files, and create textures from pictures.
 
 #include <memory>
+#include "Base/KvBuffer.h"
+#include "Base/KvFile.h"
 #include "Engine.h"
-#include "KvBuffer.h"
-#include "KvFactory.h"
-#include "KvFile.h"
-#include "KvNativeFunction.h"
-#include "KvNativeMade.h"
-#include "KvServerScript.h"
+#include "Object/KvFactory.h"
+#include "Script/KvNativeFunction.h"
+#include "Script/KvNativeMade.h"
+#include "Script/KvServerScript.h"
 
 // ---- Save slot information ---------------------------------------------------------------------------------
 

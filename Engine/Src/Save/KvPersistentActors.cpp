@@ -2,8 +2,8 @@
 // for each map, in the cache folder of the save slot.
 
 #include "Engine.h"
-#include "KvBuffer.h"
-#include "KvFile.h"
+#include "Base/KvBuffer.h"
+#include "Base/KvFile.h"
 #include "Level/KvLevel.h"
 #include "Net/KvURL.h"
 #include "KvSaveGame.h"

@@ -7,8 +7,8 @@ KV_IMPLEMENT_CLASS(ULevelSummary)
 
 #define KV_CLASS UGameSaveInfo
 #define KV_MEMBERS "Members/KvGameSaveInfoMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS ULevelSummary
 #define KV_MEMBERS "Members/KvLevelSummaryMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"

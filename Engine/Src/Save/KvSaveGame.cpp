@@ -5,11 +5,11 @@
 
 #include <memory>
 #include <vector>
+#include "Base/KvFileChanges.h"
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
-#include "KvFileChanges.h"
-#include "KvLinker.h"
 #include "KvSaveGame.h"
+#include "Package/KvLinker.h"
 #include "World/KvBrushTracker.h"
 
 // Maximum numbers of saved games, and of stored levels to which the player can return. Both are counted from

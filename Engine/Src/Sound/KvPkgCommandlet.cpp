@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "KvPackageVersions.h"
-#include "KvObjectName.h"
+#include "Package/KvPackageVersions.h"
+#include "Object/KvObjectName.h"
 #include "Sound/KvSound.h"
 
 KV_MAKER(UPkgCommandlet, "Makes a package of sounds", "pkg import sound PACKAGE FOLDER [compress] [lipsync]")

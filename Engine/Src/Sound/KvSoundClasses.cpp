@@ -20,11 +20,11 @@ void UI3DL2Listener::PostEditChange()
 
 #define KV_CLASS UI3DL2Listener
 #define KV_MEMBERS "Members/KvI3DL2ListenerMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UImpactSoundSet
 #define KV_MEMBERS "Members/KvImpactSoundSetMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 KV_IMPLEMENT_CLASS(UMusic)
 

@@ -1,7 +1,7 @@
 // Native functions, called by script, for sounds and music. The actor that makes a sound determines who hears
 // it and sends each listener an event; the listener's own machine plays the sound.
 
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "Engine.h"
 #include "Net/KvNetDriver.h"
 #include "Sound/KvSoundPath.h"

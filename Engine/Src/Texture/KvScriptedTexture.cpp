@@ -1,7 +1,7 @@
 // Textures that script draws.
 
 #include "Actor/KvActor.h"
-#include "KvNativeFunction.h"
+#include "Script/KvNativeFunction.h"
 #include "Texture/KvFont.h"
 
 #include <optional>

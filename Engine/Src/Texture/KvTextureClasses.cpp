@@ -13,12 +13,12 @@ KV_IMPLEMENT_CLASS(UEngineTextureFactory)
 
 #define KV_CLASS UBitmap
 #define KV_MEMBERS "Members/KvBitmapMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UTexture
 #define KV_MEMBERS "Members/KvTextureMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 #define KV_CLASS UScriptedTexture
 #define KV_MEMBERS "Members/KvScriptedTextureMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"

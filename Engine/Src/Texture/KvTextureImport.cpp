@@ -1,8 +1,8 @@
 // Imports textures from picture files.
 
-#include "Game/KvViewport.h"
 #include "Texture/KvPictureFile.h"
 #include "Texture/KvTexture.h"
+#include "View/KvViewport.h"
 #include "World/KvPoly.h"
 
 #include <bit>

@@ -1,7 +1,7 @@
 // Locks textures for render devices, and advances their animations.
 
-#include "Game/KvClient.h"
-#include "Game/KvRender.h"
+#include "View/KvClient.h"
+#include "View/KvRender.h"
 
 // ---- Level of detail ---------------------------------------------------------------------------------------
 

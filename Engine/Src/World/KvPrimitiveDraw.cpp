@@ -1,7 +1,7 @@
 // Draws the outlines of collision shapes.
 
 #include "Engine.h"
-#include "Game/KvRender.h"
+#include "View/KvRender.h"
 
 void UPrimitive::DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame, FPlane Color,
                                      DWORD LineFlags)

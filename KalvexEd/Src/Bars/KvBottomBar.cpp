@@ -1,6 +1,6 @@
 #include "KvBottomBar.h"
+#include "Base/KvTrim.h"
 #include "Frame/KvFrameCommands.h"
-#include "KvTrim.h"
 #include "Main/KvCommandIds.h"
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"

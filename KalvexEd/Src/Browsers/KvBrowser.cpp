@@ -4,8 +4,8 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvBrowserMaster.h"
-#include "KvObjectName.h"
 #include "Main/KvCommandIds.h"
+#include "Object/KvObjectName.h"
 
 const FBrowserEntry* FBrowserEntry::First = nullptr;
 

@@ -1,8 +1,8 @@
 #include "KvImportDialog.h"
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
-#include "KvObjectName.h"
 #include "Main/KvControlIds.h"
+#include "Object/KvObjectName.h"
 
 WDlgImport::WDlgImport(const TCHAR* InName, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner)
     : WDialog(InName, TemplateId, InOwner)

@@ -2,7 +2,7 @@
 
 #include <exception>
 #include "Frame/KvEditorFrame.h"
-#include "KvProgram.h"
+#include "Host/KvProgram.h"
 #include "Main/KvEditorGlobals.h"
 #include "Main/KvToolWindow.h"
 

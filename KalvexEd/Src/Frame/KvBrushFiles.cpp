@@ -1,6 +1,6 @@
 // Opens, saves, imports and exports the builder brush.
 
-#include "Bars/KvFrameDialogs.h"
+#include "Dialogs/KvFrameDialogs.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"

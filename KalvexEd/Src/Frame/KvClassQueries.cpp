@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <set>
 #include <vector>
-#include "KvTrim.h"
+#include "Base/KvTrim.h"
 
 constexpr size_t MaxClasses = 1024;
 

@@ -1,7 +1,7 @@
 #include "KvEditorFiles.h"
 #include <filesystem>
 #include "KvFrameCommands.h"
-#include "KvPlatform.h"
+#include "Platform/KvPlatform.h"
 
 FString ToAbsolutePath(const FString& File)
 {

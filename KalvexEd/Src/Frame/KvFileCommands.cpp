@@ -1,7 +1,7 @@
 // Commands of the "File" menu.
 
-#include "Bars/KvFrameDialogs.h"
 #include "Browsers/KvBrowserMaster.h"
+#include "Dialogs/KvFrameDialogs.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"

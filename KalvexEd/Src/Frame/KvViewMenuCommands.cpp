@@ -1,6 +1,6 @@
 // Commands of the "View" menu: the log, the script editor, and the views of the level.
 
-#include "Bars/KvFrameDialogs.h"
+#include "Dialogs/KvFrameDialogs.h"
 #include "KvBrowserCommands.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 #include <array>
+#include "Base/KvTrim.h"
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
-#include "KvTrim.h"
 #include "Main/KvControlIds.h"
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"

@@ -1,8 +1,8 @@
 // The main function of the level editor.
 
+#include "Host/KvProgram.h"
 #include "KvEditorGlobals.h"
 #include "KvEditorMain.h"
-#include "KvProgram.h"
 
 TCHAR GPackage[64] = TEXT("KalvexEd");
 

@@ -1,8 +1,8 @@
 // The tool "kvcc exportmap": writes a map as text.
 
+#include "Base/KvUtf8File.h"
 #include "KvMapText.h"
-#include "KvPackageVersions.h"
-#include "KvUtf8File.h"
+#include "Package/KvPackageVersions.h"
 
 KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
 

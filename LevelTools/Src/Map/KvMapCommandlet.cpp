@@ -2,7 +2,7 @@
 
 #include "KvToolEngine.h"
 #include "KvMapText.h"
-#include "KvPackageVersions.h"
+#include "Package/KvPackageVersions.h"
 #include "Path/KvNavigationPoint.h"
 
 KV_MAKER(UMakeMapCommandlet, "Makes a map from its text", "makemap FILE [PACKAGE ...]")

@@ -1,7 +1,7 @@
 // Writes levels as map texts.
 
-#include "KvClassDefaults.h"
 #include "KvMapPolygon.h"
+#include "Object/KvClassDefaults.h"
 
 UBOOL IsStoredInText(const UProperty* Property)
 {

@@ -5,7 +5,7 @@
 #include "KvMapLinks.h"
 #include "KvMapPolygon.h"
 #include "KvMapShape.h"
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
 
 // Returns whether the key names a variable of the actor. All other keys describe the actor's shape, name and
 // class.

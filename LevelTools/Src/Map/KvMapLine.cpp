@@ -1,7 +1,7 @@
 // Parses the lines of a map text.
 
 #include "KvMapLine.h"
-#include "KvTypedValue.h"
+#include "Object/KvTypedValue.h"
 
 static UBOOL IsBlank(TCHAR Character)
 {

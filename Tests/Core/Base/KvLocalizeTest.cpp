@@ -1,4 +1,4 @@
-#include "FConfigCacheIni.h"
+#include "Host/FConfigCacheIni.h"
 #include "KvFilesFixture.h"
 
 using testing::ElementsAre;

@@ -2,7 +2,7 @@
 #include <random>
 #include <thread>
 #include "KvCoreTest.h"
-#include "FMallocWindows.h"
+#include "Host/FMallocWindows.h"
 
 namespace
 {

@@ -8,8 +8,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <gmock/gmock.h>
-#include "KvErrorAdvice.h"
-#include "KvProgram.h"
+#include "Base/KvErrorAdvice.h"
+#include "Host/KvProgram.h"
 #include "KvScratchFolder.h"
 #include "KvSmallDisk.h"
 

@@ -1,8 +1,8 @@
 // Classes, functions and states. Tests inheritance and overriding, and how a class that is loaded from a
 // package replaces the native class of the same name.
 
-#include "KvAssembler.h"
 #include "KvPropertyFixture.h"
+#include "Script/KvAssembler.h"
 
 class FClassTest : public FPropertyTest
 {

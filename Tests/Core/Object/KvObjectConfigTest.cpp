@@ -1,7 +1,7 @@
 // Property values in ini and localisation files.
 
-#include "KvAssembler.h"
 #include "KvHostedFixture.h"
+#include "Script/KvAssembler.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

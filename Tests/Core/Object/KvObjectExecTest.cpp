@@ -1,7 +1,7 @@
 // The object system's console commands.
 
-#include "KvAssembler.h"
 #include "KvHostedFixture.h"
+#include "Script/KvAssembler.h"
 
 using testing::Contains;
 using testing::ElementsAre;

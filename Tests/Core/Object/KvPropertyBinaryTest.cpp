@@ -1,7 +1,7 @@
 // Serialising property values for the network, bit by bit.
 
-#include "KvCoreNet.h"
 #include "KvValuesFixture.h"
+#include "Package/KvCoreNet.h"
 
 // A package map that knows all objects but one.
 class KV_EXPORT KV_RECORD UTestPackageMap : public UPackageMap

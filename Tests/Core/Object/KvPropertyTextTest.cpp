@@ -2,9 +2,9 @@
 
 #include <cstring>
 #include <random>
-#include "KvAssembler.h"
-#include "KvTypedValue.h"
 #include "KvValuesFixture.h"
+#include "Object/KvTypedValue.h"
+#include "Script/KvAssembler.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

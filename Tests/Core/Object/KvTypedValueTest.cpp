@@ -1,8 +1,8 @@
 // Values that people type.
 
-#include "KvTypedValue.h"
-#include "KvAssembler.h"
+#include "Object/KvTypedValue.h"
 #include "KvValuesFixture.h"
+#include "Script/KvAssembler.h"
 
 using FTypedValueTest = FValuesTest;
 

@@ -1,4 +1,4 @@
-#include "KvBuffer.h"
+#include "Base/KvBuffer.h"
 #include "KvFilesFixture.h"
 
 using testing::ElementsAre;

@@ -1,5 +1,5 @@
 #include <gmock/gmock.h>
-#include "FOutputDeviceErrorWindows.h"
+#include "Host/FOutputDeviceErrorWindows.h"
 
 namespace
 {

@@ -3,8 +3,8 @@
 #include <cmath>
 #include "KvCoreTest.h"
 #include "KvScratchFolder.h"
-#include "KvStream.h"
 #include "KvVorbisFile.h"
+#include "Platform/KvStream.h"
 
 namespace
 {

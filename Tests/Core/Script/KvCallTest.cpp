@@ -1,7 +1,7 @@
 // Script functions calling each other, events called from native code, and the limits of depth and loops.
 
 #include "KvScriptFixture.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 
 using testing::ElementsAre;
 

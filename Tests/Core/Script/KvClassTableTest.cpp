@@ -1,8 +1,8 @@
 // Declaring native classes to script through their member tables.
 
-#include "KvClassTable.h"
-#include "KvNativeFunction.h"
 #include "KvScriptFixture.h"
+#include "Script/KvClassTable.h"
+#include "Script/KvNativeFunction.h"
 
 KV_ENUM(EGlow, GLOW_None, GLOW_Dim, GLOW_Bright)
 struct KV_RECORD FSpark
@@ -17,7 +17,7 @@ class KV_EXPORT KV_RECORD UEveryRow : public UObject, public FExec
     KV_OBJECT_CLASS(UEveryRow, UObject, 0)
 public:
 #define KV_MEMBERS "KvEveryRowMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override
     {
@@ -28,7 +28,7 @@ KV_IMPLEMENT_CLASS(UEveryRow)
 
 #define KV_CLASS UEveryRow
 #define KV_MEMBERS "KvEveryRowMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 KV_FUNCTION(UBOOL, UEveryRow, Find, (std::optional<INT> Number, UPackage*& Found, UBOOL& bOut, BYTE& Index))
 {

@@ -34,7 +34,7 @@ struct FOperation
 
 static const FOperation AllOperations[] = {
 #define KV_NATIVE(Number, Name, Declaration) {Number, #Name, Declaration},
-#include "KvObjectNatives.h"
+#include "Script/KvObjectNatives.h"
 #undef KV_NATIVE
 };
 

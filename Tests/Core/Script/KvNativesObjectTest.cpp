@@ -1,6 +1,6 @@
 // Native functions that create, find, load and configure objects.
 
-#include "FConfigCacheIni.h"
+#include "Host/FConfigCacheIni.h"
 #include "KvPackageFixture.h"
 #include "KvTestClass.h"
 

@@ -2,7 +2,7 @@
 // doesn't belong to its variables.
 
 #include "KvScriptFixture.h"
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 
 class FScriptErrorTest : public FScriptTest
 {

@@ -1,7 +1,7 @@
 // Verifying loaded bytecode: finding the end of each expression, and refusing invalid code.
 
-#include "KvAssembler.h"
 #include "KvPropertyFixture.h"
+#include "Script/KvAssembler.h"
 
 using testing::HasSubstr;
 

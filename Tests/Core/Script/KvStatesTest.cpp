@@ -1,9 +1,9 @@
 // States and their code, executed in the same way as for the game's actors.
 
 #include "KvPackageFixture.h"
-#include "KvClassTable.h"
-#include "KvNativeFunction.h"
 #include "KvTestClass.h"
+#include "Script/KvClassTable.h"
+#include "Script/KvNativeFunction.h"
 
 using namespace KvCode;
 using testing::ElementsAre;
@@ -15,7 +15,7 @@ class KV_EXPORT KV_RECORD USleeper : public UObject
     KV_OBJECT_CLASS(USleeper, UObject, 0)
 public:
 #define KV_MEMBERS "KvSleeperMembers.h"
-#include "KvMembers.h"
+#include "Members/KvMembers.h"
 
     void StaticConstructor()
     {
@@ -35,7 +35,7 @@ KV_IMPLEMENT_CLASS(USleeper)
 
 #define KV_CLASS USleeper
 #define KV_MEMBERS "KvSleeperMembers.h"
-#include "KvDeclareClass.h"
+#include "Members/KvDeclareClass.h"
 
 KV_FUNCTION(void, USleeper, Sleep, (FLOAT Seconds))
 {

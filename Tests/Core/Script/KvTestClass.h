@@ -1,7 +1,7 @@
 #pragma once
 // Base class of tests that write script for a class: finds the class's variables, and runs statements.
 
-#include "KvAssembler.h"
+#include "Script/KvAssembler.h"
 
 class FTestClass
 {

@@ -2,10 +2,10 @@
 // default values. Also tests events, which are script functions that C++ calls. They must receive the right
 // arguments and return the right results.
 
-#include "KvClassTable.h"
 #include "KvEngineTest.h"
 #include "KvMathTest.h"
 #include "KvTestLevel.h"
+#include "Script/KvClassTable.h"
 
 using FEnginePackageTest = FEngineTest;
 

@@ -1,7 +1,7 @@
 // A player joins a server whose script causes errors on his machine. He loses the connection at worst.
 
 #include "KvServerVisit.h"
-#include "KvVisit.h"
+#include "Script/KvVisit.h"
 
 class FBadServerTest : public FServerVisit
 {

@@ -1,9 +1,9 @@
 // Maps from a hostile server. They end the visit at worst, not the guest's game, and what they bring never
 // counts as the guest's own.
 
-#include "KvPackageVersions.h"
 #include "KvServerVisit.h"
 #include "Net/KvNetDriver.h"
+#include "Package/KvPackageVersions.h"
 
 // How a server's map attacks its guests
 struct FMapAttack

@@ -6,11 +6,11 @@
 #include <random>
 #include <set>
 
-#include "KvServerScript.h"
 #include "KvServerVisit.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
+#include "Script/KvServerScript.h"
 
 // Returns the seed of the random number generator. To run the tests with other random numbers, set the
 // environment variable KV_RANDOM_FIRST to another seed.

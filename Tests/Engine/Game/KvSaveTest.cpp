@@ -1,7 +1,7 @@
 // Saved games, and levels that keep their state while the player is elsewhere.
 
 #include "KvGameFixture.h"
-#include "KvServerScript.h"
+#include "Script/KvServerScript.h"
 #include "World/KvBrushTracker.h"
 
 class FSaveTest : public FGameTest

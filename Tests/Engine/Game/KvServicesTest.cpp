@@ -2,9 +2,9 @@
 // Scripts that were downloaded from a server aren't trusted, so they may use only a few of these functions.
 
 #include "KvEngineTest.h"
-#include "KvFactory.h"
-#include "KvServerScript.h"
 #include "KvTestLevel.h"
+#include "Object/KvFactory.h"
+#include "Script/KvServerScript.h"
 
 using testing::HasSubstr;
 

@@ -8,9 +8,9 @@
 #include "KvGameFixture.h"
 #include "KvInProcess.h"
 #include "KvMemoryNet.h"
-#include "KvPackageVersions.h"
 #include "Net/KvDownload.h"
 #include "Net/KvPendingLevel.h"
+#include "Package/KvPackageVersions.h"
 
 class FVersionsTest : public FGameTest
 {

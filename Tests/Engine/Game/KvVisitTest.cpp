@@ -3,9 +3,9 @@
 
 #include <map>
 
-#include "KvServerScript.h"
 #include "KvServerVisit.h"
 #include "Net/KvPendingLevel.h"
+#include "Script/KvServerScript.h"
 
 class FVisitTest : public FServerVisit
 {

@@ -1,9 +1,9 @@
 // Tests which variables of native classes a server sends, and when.
 
 #include <set>
-#include "KvCoreNet.h"
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
+#include "Package/KvCoreNet.h"
 
 using testing::ElementsAre;
 

@@ -1,8 +1,8 @@
 // Tests sounds: their import, lip-sync track, compression, packages and streams.
 
-#include "KvStream.h"
 #include "KvVorbisFile.h"
 #include "KvWaveFile.h"
+#include "Platform/KvStream.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,7 +1,7 @@
 // Tests textures that script draws into, and fonts.
 
-#include "KvAssembler.h"
 #include "KvResourceFixture.h"
+#include "Script/KvAssembler.h"
 
 using testing::Each;
 using testing::ElementsAre;

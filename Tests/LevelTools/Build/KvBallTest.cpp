@@ -1,8 +1,8 @@
 // Players must be able to walk round ball-shaped brushes, which have more faces than any other shape.
 
 #include <cmath>
-#include "KvRandomDirection.h"
 #include "KvWorldFixture.h"
+#include "Math/KvRandomDirection.h"
 
 class FBallTest : public FWorldTest
 {
