@@ -270,7 +270,9 @@ void UGameEngine::TickClient(FLOAT DeltaSeconds)
     UViewport* Viewport = GetFirstViewport();
     if (APlayerPawn* Player = Viewport ? Viewport->Actor : nullptr)
     {
-        if (Player->XLevel->bFreezeActors && Player->ProgressExpiry < Player->Level->LevelSeconds)
+        // While the player is connecting, a message about that takes its place.
+        if (Player->XLevel->bFreezeActors && !GPendingLevel &&
+            Player->ProgressExpiry < Player->Level->LevelSeconds)
             SetProgress(LocalizeProgress(TEXT("Frozen"), TEXT("Engine")), TEXT(""), 0); // for one frame
         Player->eventViewFlash(DeltaSeconds);
     }

@@ -120,6 +120,20 @@ TEST_F(FGameTest, AFrozenGameTellsHowToPlayOn)
          });
 }
 
+TEST_F(FGameTest, AFrozenGameTellsThatItIsConnecting)
+{
+    Play(u"Entry",
+         [&]
+         {
+             Game->InputEvent(Viewport, IK_Delete, IST_Press);
+             Viewport->Exec(TEXT("open 127.0.0.1"));
+             Tick(4);
+             EXPECT_TRUE(Game->GPendingLevel);
+             EXPECT_EQ(Viewport->Actor->ProgressLines[0],
+                       LocalizeProgress(TEXT("ConnectingText"), TEXT("Engine")));
+         });
+}
+
 // The keyboard repeats a key that is held.
 TEST_F(FGameTest, AHeldKeyDeletesTextButOpensTheMenuOnce)
 {
