@@ -9,6 +9,7 @@
 #include "KvCompiler.h"
 #include "KvEngineWin.h"
 #include "KvField.h"
+#include "KvPrintTo.h"
 #include "KvScratchFolder.h"
 
 class FGameTest : public testing::Test, protected FScratchFolder
