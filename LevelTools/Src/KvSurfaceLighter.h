@@ -33,8 +33,8 @@ public:
     // Sets the light map that the surface had before the change. It is reused only if its grid of points is
     // the same as that of the new light map.
     void SetOldLight(const FOldLight& InOld, const FSavedLightMaps::FMap& Map);
-    SQWORD
-    CountRays(const FLightTree& Lights); // how many rays Light will trace between lights and the surface
+    // Returns how many rays Light will trace between lights and the surface.
+    SQWORD CountRays(const FLightTree& Lights);
     // Returns whether Light will trace any rays. Takes less time than CountRays, but also returns 1 for a new light
     // map whose points are all slightly beyond the reach of a light.
     UBOOL NeedsRays(const FLightTree& Lights);
