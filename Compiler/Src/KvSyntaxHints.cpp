@@ -223,6 +223,7 @@ static constexpr FSyntaxHint ForStatements[] = {
     {TEXT("... out/ref | word"), TEXT("'%s' stands in declarations only: leave it out here")},
     {TEXT("... ( ... | ,"), TEXT("parentheses hold one value: 'vect(1, 2, 3)' makes a vector, and other "
                                  "structs are set member by member")},
+    {TEXT("case ... | ,"), TEXT("each value has a 'case' of its own, as in 'case 1: case 2:'")},
     {TEXT("... | ,"),
      TEXT("this ',' separates nothing: a number has a point, as in '1.5', and a statement ends with ';'")},
 };

@@ -353,6 +353,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"N = 1,5; Other = Spawn<Pawn>();",
          "4:6: this ',' separates nothing: a number has a point, as in '1.5', and a statement ends with ';'\n"
          "4:18: Spawn is a function: write Spawn(class'Pawn')"},
+        {"switch (N) { case 1, 2: break; }",
+         "4:14: each value has a 'case' of its own, as in 'case 1: case 2:'"},
         {"super(N); base(N); super.Touch; super.Health = 5; Pawn::Walk(N); PlayAnim(Strike); "
          "SetRotation(90);",
          "4:1: write super.F(...) to call the super class's function\n"
