@@ -212,10 +212,11 @@ static void TickLife(AActor* Actor, FTick& Tick)
     if (Actor->TimeToLive == 0)
         return;
     // A client can't destroy the server's actors: they expire once, and stop until the server destroys them.
-    const UBOOL HasExpired = Actor->TimeToLive <= End && Actor->Role < ROLE_Authority;
+    const UBOOL HasExpired = Actor->TimeToLive < 0 && Actor->Role < ROLE_Authority;
     Actor->TimeToLive -= Tick.Seconds;
     if (Actor->TimeToLive > End)
         return;
+    Actor->TimeToLive = Min(Actor->TimeToLive, -End); // at 0, the actor would live forever
     if (!HasExpired)
         Actor->eventExpired();
     Actor->XLevel->DestroyActor(Actor);

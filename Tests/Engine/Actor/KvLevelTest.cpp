@@ -84,17 +84,22 @@ TEST_F(FLevelTickTest, AnActorWhoseTimeIsOverStops)
 {
     UClass* Class =
         MakeClass(TEXT("class Fuse expands Decoration;\nsimulated void Expired() { Log(\"Expired\"); }\n"));
-    FTestLevel Level(Engine, {TEXT("######"), TEXT("#A...#"), TEXT("######")});
-    AActor* Ball = Level.Spawn('A', Class);
-    Ball->Role = ROLE_Simulated;
-    Ball->bMayMove = 1;
-    Ball->setPhysics(PHYS_Projectile);
-    Ball->Velocity = FVector(100, 0, 0);
-    Ball->TimeToLive = 0.5f;
-    Level.Run(1, 0.05f);
-    EXPECT_FALSE(Ball->bDeleteMe);
-    EXPECT_NEAR(Ball->Location.X - Level.GetPlace('A').X, 50, 6);
-    EXPECT_THAT(TakeScriptLog(), ElementsAre("Expired"));
+    // In the second case, exactly 0 seconds are left after two frames. In the third one, script ends the actor's life.
+    for (const auto& [TimeToLive, Frame] : {std::pair(0.5f, 0.05f), {0.2f, 0.1f}, {0.00005f, 0.05f}})
+    {
+        SCOPED_TRACE(TimeToLive);
+        FTestLevel Level(Engine, {TEXT("######"), TEXT("#A...#"), TEXT("######")});
+        AActor* Ball = Level.Spawn('A', Class);
+        Ball->Role = ROLE_Simulated;
+        Ball->bMayMove = 1;
+        Ball->setPhysics(PHYS_Projectile);
+        Ball->Velocity = FVector(100, 0, 0);
+        Ball->TimeToLive = TimeToLive;
+        Level.Run(1, Frame);
+        EXPECT_FALSE(Ball->bDeleteMe);
+        EXPECT_NEAR(Ball->Location.X - Level.GetPlace('A').X, 100 * TimeToLive, 100 * Frame + 1);
+        EXPECT_THAT(TakeScriptLog(), ElementsAre("Expired"));
+    }
 }
 
 // A damaged file may hold cycles of owners or bases. Loading must break them, as loops along them would never
