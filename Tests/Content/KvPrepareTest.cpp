@@ -77,6 +77,25 @@ TEST_F(FProgramTest, PreparingABuildRemovesNoPackages)
     EXPECT_THAT(Result.Errors, testing::HasSubstr("gcc-arm-linux-gnueabihf"));
 }
 
+// Desktops bring sudo, which refuses the user if root has a password.
+TEST_F(FProgramTest, ThePrintedCommandSuitsTheUser)
+{
+    const std::filesystem::path Project = std::filesystem::path(LAY_OUT).parent_path().parent_path();
+    for (const auto& [Answer, Command] :
+         {std::pair("Sorry, user lyra may not run sudo on moor.", "  su - -c 'dpkg"),
+          std::pair("sudo: a password is required", "  sudo sh -c 'dpkg")})
+    {
+        WriteFile("bin/sudo", "#!/bin/sh\necho '" + std::string(Answer) + "' >&2\nexit 1\n");
+        WriteFile("bin/id", "#!/bin/sh\necho 1000\n");
+        WriteFile("bin/dpkg-query", "#!/bin/sh\n");
+        for (const auto& Tool : std::filesystem::directory_iterator(Scratch / "bin"))
+            std::filesystem::permissions(Tool, std::filesystem::perms::owner_all);
+        const std::string Path = "PATH=" + (Scratch / "bin").string() + ":/usr/bin:/bin";
+        EXPECT_THAT(Run({"env", Path, (Project / ".ci/prepare").string()}).Errors,
+                    testing::HasSubstr(Command));
+    }
+}
+
 TEST_F(FProgramTest, ProgramsAreStartedByTheirNames)
 {
     const std::filesystem::path Project = std::filesystem::path(LAY_OUT).parent_path().parent_path();
