@@ -138,9 +138,9 @@ static void RotatePlain(benchmark::State& State)
     {
         const float SP = std::sin(Pitch), CP = std::cos(Pitch), SY = std::sin(Yaw), CY = std::cos(Yaw),
                     SR = std::sin(Roll), CR = std::cos(Roll);
-        const std::array<FPlainVector, 3> Axes{{{CP * CY, CP * SY, SP},
-                                                {SR * SP * CY - CR * SY, SR * SP * SY + CR * CY, -SR * CP},
-                                                {-CR * SP * CY - SR * SY, SR * CY - CR * SP * SY, CR * CP}}};
+        std::array<FPlainVector, 3> Axes{{{CP * CY, CP * SY, SP},
+                                          {SR * SP * CY - CR * SY, SR * SP * SY + CR * CY, -SR * CP},
+                                          {-CR * SP * CY - SR * SY, SR * CY - CR * SP * SY, CR * CP}}};
         benchmark::DoNotOptimize(Axes);
         Pitch += 0.0005;
         Yaw += 0.0007;
