@@ -1403,23 +1403,51 @@ TEST_F(FSampleGameTest, EveryClassCanBePlaced)
     }
 }
 
-// A player who comes later to a body on a slope must see it where it lies on the server.
-TEST_F(FSampleGameTest, ABodyLiesStillOnAClient)
+// ---- Bodies on a slope -------------------------------------------------------------------------------------
+
+class FBodyTest : public FSampleGameTest
 {
-    FTestLevel Level(
-        Engine, {TEXT("######"), TEXT("#....#"), TEXT("#....#"), TEXT("######")},
+protected:
+    FTestLevel Level{
+        Engine,
+        {TEXT("######"), TEXT("#....#"), TEXT("#....#"), TEXT("######")},
         [](FTestLevel& Room)
         {
             TArray<FVector> Outline;
             for (const FVector& Corner : {FVector(64, 0, 0), FVector(320, 0, 200), FVector(320, 0, 0)})
                 Outline.AddItem(Corner);
             Room.AddBrush(MakePrism(Outline, FVector(0, 256, 0)), BRUSH_Add);
-        });
+        }};
+    const FVector Place{192, 128, 154};
+
+    AActor* SpawnBody(INT Yaw = 0)
+    {
+        return Level->SpawnActor(FindClass(TEXT("VGame.Remains")), NAME_None, nullptr, nullptr, Place,
+                                 FRotator(0, Yaw, 0), nullptr, 1, 1);
+    }
+};
+
+// A player who comes later to a body on a slope must see it where it lies on the server.
+TEST_F(FBodyTest, LiesStillOnAClient)
+{
     Level->GetLevelInfo()->NetMode = NET_Client;
-    const FVector Place(192, 128, 154);
-    const AActor* Body = Level->SpawnActor(FindClass(TEXT("VGame.Remains")), NAME_None, nullptr, nullptr,
-                                           Place, FRotator(0, 0, 0), nullptr, 1, 1);
+    const AActor* Body = SpawnBody();
     ASSERT_TRUE(Body);
     Level.Run(2, 1 / 30.f);
     EXPECT_EQ(Body->Location, Place);
+}
+
+// A level body would hover above the slope with its head or its legs.
+TEST_F(FBodyTest, LiesAlongTheSlope)
+{
+    const FVector Normal = FVector(-200, 0, 256).SafeNormal();
+    for (const INT Yaw : {0, 8192, 16384, 32768})
+    {
+        AActor* Body = SpawnBody(Yaw);
+        ASSERT_TRUE(Body);
+        Level.Run(1, 1 / 30.f);
+        const FVector Up = (GMath.UnitCoords / Body->Rotation).ZAxis;
+        EXPECT_GT(Up | Normal, 0.999f) << "Yaw " << Yaw;
+        Level->DestroyActor(Body);
+    }
 }
