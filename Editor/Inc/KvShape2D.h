@@ -26,7 +26,7 @@ struct EDITOR_API FShapeVertex : FVector
     FShapeVertex& operator=(const FShapeVertex& Other); // copies a vertex, except its drag position
     FShapeVertex& operator=(const FVector& Point);      // copies the position; the vertex keeps other data
 
-    void Select(UBOOL MustSelect);
+    void Select(UBOOL bSelect);
     void Drag(FLOAT X, FLOAT Y); // adds X and Y to the drag position, and snaps the result to the grid
 
     FLOAT DragX = 0, DragY = 0;

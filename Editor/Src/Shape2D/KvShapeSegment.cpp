@@ -16,10 +16,10 @@ FShapeVertex& FShapeVertex::operator=(const FVector& Point)
     return *this;
 }
 
-void FShapeVertex::Select(UBOOL MustSelect)
+void FShapeVertex::Select(UBOOL bSelect)
 {
-    bSelected = MustSelect;
-    if (MustSelect)
+    bSelected = bSelect;
+    if (bSelect)
     {
         DragX = X;
         DragY = Y;

@@ -107,11 +107,11 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
         return 0;
     const FTrial Trial(this);
     FSortedPathList StartList;
-    UBOOL IsAtStart = StartList.FindVisiblePaths(this, bClearPaths);
-    if (!StartList.Count || (!IsAtStart && !StartList.findEndPoint(this, IsAtStart)))
+    UBOOL bStartFound = StartList.FindVisiblePaths(this, bClearPaths);
+    if (!StartList.Count || (!bStartFound && !StartList.findEndPoint(this, bStartFound)))
         return 0;
     ANavigationPoint* Anchor = StartList.Points[0];
-    if (!IsAtStart)
+    if (!bStartFound)
     {
         BestPath = Anchor;
         return ApproachWeight;

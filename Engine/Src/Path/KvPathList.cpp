@@ -61,7 +61,7 @@ static ANavigationPoint* FindAnchor(const APawn* Pawn)
                : nullptr;
 }
 
-UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL ClearsPaths, FSortedPathList* DestList,
+UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL bClearPaths, FSortedPathList* DestList,
                                         const FVector& Dest)
 {
     guard(FSortedPathList::FindVisiblePaths);
@@ -78,7 +78,7 @@ UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL ClearsPaths, FSortedP
     for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;
          Point = Point->NextNavPoint)
     {
-        if (ClearsPaths)
+        if (bClearPaths)
             Pawn->clearPath(Point);
         if (!Anchor)
             Add(*this, Point, Pawn->Location);
@@ -89,7 +89,7 @@ UBOOL FSortedPathList::FindVisiblePaths(APawn* Pawn, UBOOL ClearsPaths, FSortedP
     unguard;
 }
 
-UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& IsOnTop)
+UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& bOnTop)
 {
     guard(FSortedPathList::findEndPoint);
     for (; Count; RemoveAt(0))
@@ -100,7 +100,7 @@ UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& IsOnTop)
         Distances[0] = RootOf(Distances[0]);
         if (Distances[0] < Max(NEAR_POINT, FLOAT(appRound(Pawn->CollisionRadius))) &&
             std::abs(Point->Location.Z - Pawn->Location.Z) < Pawn->CollisionHeight)
-            IsOnTop = 1;
+            bOnTop = 1;
         else
         {
             Point->bRouteEnd = 1;

@@ -23,12 +23,12 @@ public:
 
     // Fills this list with navigation points near the pawn. If the pawn stands on its MoveTarget, stores only this
     // point, and returns 1: the route starts there. Fills DestList, unless it is null, with points near Dest.
-    UBOOL FindVisiblePaths(APawn* Pawn, UBOOL ClearsPaths, FSortedPathList* DestList = nullptr,
+    UBOOL FindVisiblePaths(APawn* Pawn, UBOOL bClearPaths, FSortedPathList* DestList = nullptr,
                            const FVector& Dest = FVector(0.f));
     // Searches this list for the navigation point that is nearest to the pawn and that it can reach directly.
-    // Removes all nearer points from the list. IsOnTop receives 1 if the pawn already stands on the point
+    // Removes all nearer points from the list. bOnTop receives 1 if the pawn already stands on the point
     // found. Returns 0 if the pawn can't reach any point.
-    UBOOL findEndPoint(APawn* Pawn, UBOOL& IsOnTop);
+    UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop);
 
     // Returns whether the pawn can go directly to Dest, without a route. Before the call, the list contains
     // the navigation points where a route could start, and the pawn stands on the first of them. If the pawn

@@ -139,13 +139,13 @@ struct FRouteGoal
 // Searches a route that ends at one of the points in the list LastPoints, which are near the goal. The nearest one can
 // be a dead end, such as an item on a pedestal above the goal: then tries the next one.
 static UBOOL SearchRoute(APawn* Pawn, const FRouteGoal& Goal, const FSortedPathList& LastPoints,
-                         UBOOL IsSinglePath, AActor*& BestPath)
+                         UBOOL bSinglePath, AActor*& BestPath)
 {
     constexpr INT MaxSearches = 4;
     const auto Search = [&](ANavigationPoint* Last, INT Distance)
     {
         Last->RouteWeight = Distance;
-        return Pawn->breadthPathFrom(Last, BestPath, IsSinglePath, Pawn->calcMoveFlags());
+        return Pawn->breadthPathFrom(Last, BestPath, bSinglePath, Pawn->calcMoveFlags());
     };
     INT NumSearches = 0;
     for (INT i = 0; i < LastPoints.Count && NumSearches < MaxSearches; i++)
@@ -163,8 +163,8 @@ static UBOOL SearchRoute(APawn* Pawn, const FRouteGoal& Goal, const FSortedPathL
            Search(LastPoints.Points[0], LastPoints.Distances[0]);
 }
 
-static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL IsSinglePath, AActor*& BestPath,
-                       UBOOL ClearsPaths)
+static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, AActor*& BestPath,
+                       UBOOL bClearPaths)
 {
     BestPath = nullptr;
     if (!HasPaths(Pawn->XLevel))
@@ -173,14 +173,14 @@ static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL IsSinglePath, 
     FSortedPathList StartList, DestList;
     if (ANavigationPoint* Point = Goal.GetPoint())
         DestList.SetOnly(Point, 0);
-    UBOOL IsAtStart =
-        StartList.FindVisiblePaths(Pawn, ClearsPaths, Goal.GetPoint() ? nullptr : &DestList, Goal.Location);
+    UBOOL bStartFound =
+        StartList.FindVisiblePaths(Pawn, bClearPaths, Goal.GetPoint() ? nullptr : &DestList, Goal.Location);
     if (!StartList.Count || !DestList.Count)
         return 0;
-    if (!IsAtStart && !StartList.findEndPoint(Pawn, IsAtStart))
+    if (!bStartFound && !StartList.findEndPoint(Pawn, bStartFound))
         return 0;
 
-    if (IsAtStart)
+    if (bStartFound)
     {
         ANavigationPoint* Anchor = StartList.Points[0];
         if ((Goal.GetPoint() && Pawn->CanMoveTo(Anchor, Goal.Actor)) ||
@@ -191,10 +191,10 @@ static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL IsSinglePath, 
         }
         StartList.expandAnchor(Pawn);
     }
-    if (!SearchRoute(Pawn, Goal, DestList, IsSinglePath, BestPath))
+    if (!SearchRoute(Pawn, Goal, DestList, bSinglePath, BestPath))
         return 0;
     Trial.RestoreLocation();
-    if (!IsAtStart && !IsSinglePath)
+    if (!bStartFound && !bSinglePath)
         StartList.findAltEndPoint(Pawn, BestPath);
     Pawn->SetRouteCache(static_cast<ANavigationPoint*>(BestPath));
     return 1;

@@ -189,11 +189,11 @@ void FActorGroups::Rename(const FString& Old, const FString& New)
     unguard;
 }
 
-void FActorGroups::Select(const std::vector<FString>& Names, UBOOL MustSelect)
+void FActorGroups::Select(const std::vector<FString>& Names, UBOOL bSelect)
 {
     for (AActor* Actor : GetActors())
         if (std::ranges::any_of(GetGroups(Actor), [&](const FString& Name) { return Has(Names, Name); }))
-            Actor->bSelected = MustSelect && !Actor->bHiddenInEditor;
+            Actor->bSelected = bSelect && !Actor->bHiddenInEditor;
 }
 
 void FActorGroups::DeselectHidden()

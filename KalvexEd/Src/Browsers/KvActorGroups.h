@@ -29,7 +29,7 @@ public:
     void Remove(const FString& Name, UBOOL IsSelectionOnly);
     // Renames the group Old to New. If there is already a group with the name New, all actors of Old join it.
     void Rename(const FString& Old, const FString& New);
-    void Select(const std::vector<FString>& Names, UBOOL MustSelect); // selects none that are hidden
+    void Select(const std::vector<FString>& Names, UBOOL bSelect); // selects none that are hidden
     // Call this after changes of groups. Else the user could change the hidden actors without seeing it.
     void DeselectHidden();
 

@@ -236,9 +236,9 @@ void WBrowserGroup::RenameGroup()
     unguard;
 }
 
-void WBrowserGroup::SelectActorsInGroups(UBOOL MustSelect)
+void WBrowserGroup::SelectActorsInGroups(UBOOL bSelect)
 {
-    FActorGroups(GEditor->EditLevel).Select(GetSelectedGroups(), MustSelect);
+    FActorGroups(GEditor->EditLevel).Select(GetSelectedGroups(), bSelect);
     GEditor->ReportSelection();
     PostCommand(GEditorFrameWindow, REPORT_Settings);
 }

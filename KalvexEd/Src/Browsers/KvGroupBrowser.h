@@ -47,7 +47,7 @@ public:
 private:
     void RefreshProperties() override; // updates the group list after changes of the level, such as undo
     void OnCheck();
-    void SelectActorsInGroups(UBOOL MustSelect);
+    void SelectActorsInGroups(UBOOL bSelect);
     std::vector<FString> GetSelectedGroups();
 
     // Runs Work, which changes the actor groups, as one undo step. Errors are shown in a message; changes

@@ -54,7 +54,7 @@ void MRUList::RemoveMissing(const FString& Folder)
         GConfig->SetString(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i), TEXT(""), GetEditorIni());
 }
 
-void MRUList::AddToMenu(FMenu& Menu, UBOOL HasExit) const
+void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const
 {
     guard(MRUList::AddToMenu);
     Menu.Remove(CMD_Exit);
@@ -64,7 +64,7 @@ void MRUList::AddToMenu(FMenu& Menu, UBOOL HasExit) const
     for (INT i = 0; i < EntryCount; i++)
         Menu.Append(CMD_FirstRecent + i,
                     *FString::Printf(TEXT("&%d %s"), i + 1, *ToMenuText(appToDisplayPath(Entries[i]))));
-    if (!HasExit)
+    if (!bHasExit)
         return;
     if (EntryCount > 0)
         Menu.AppendSeparator(CMD_RecentSeparator);

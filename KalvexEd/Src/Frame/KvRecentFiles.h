@@ -17,9 +17,9 @@ public:
     void AddItem(const FString& Item); // adds a recent file; a file already in the list keeps its position
     void RemoveMissing(const FString& Folder); // removes the files in this folder that no longer exist
 
-    // Appends a row for each recent file to the first submenu, and removes the old rows. If HasExit is set,
+    // Appends a row for each recent file to the first submenu, and removes the old rows. If bHasExit is set,
     // the row "Exit" follows them. Only the main window's menu has this row.
-    void AddToMenu(FMenu& Menu, UBOOL HasExit) const;
+    void AddToMenu(FMenu& Menu, UBOOL bHasExit) const;
 
     static constexpr INT MaxEntries = 8;
     FString Entries[MaxEntries];
